@@ -34,12 +34,13 @@ QString ServerName() { // of this user only
     return QStringLiteral("trestlewood-") + QString::fromLatin1(folder.toHex().left(16));
 }
 
-// Lets one copy of the program run for a user; a second one brings the first one's window forward.
+// Lets one copy of the program run for a user; a second one brings the first one's window forward, and tells it which
+// company was asked for.
 class SingleCopy {
 public:
-    SingleCopy();
+    explicit SingleCopy(int company);
     bool IsFirst() const { return first; }
-    void BringForward(QWidget* window); // whenever another copy is started
+    void BringForward(frmTW* window); // whenever another copy is started
 
 private:
     QLockFile lock;
@@ -47,7 +48,7 @@ private:
     bool first;
 };
 
-SingleCopy::SingleCopy() : lock(LockName()) {
+SingleCopy::SingleCopy(int company) : lock(LockName()) {
     lock.setStaleLockTime(0);
     first = lock.tryLock(0) || lock.error() != QLockFile::LockFailedError;
     if (first) {
@@ -57,16 +58,16 @@ SingleCopy::SingleCopy() : lock(LockName()) {
     } else {
         QLocalSocket running;
         running.connectToServer(ServerName());
-        running.waitForConnected(2000);
+        if (running.waitForConnected(2000) && running.write(QByteArray::number(company)) > 0)
+            running.waitForBytesWritten(2000);
     }
 }
 
-void SingleCopy::BringForward(QWidget* window) {
+void SingleCopy::BringForward(frmTW* window) {
     QObject::connect(&server, &QLocalServer::newConnection, window, [this, window] {
-        delete server.nextPendingConnection();
-        window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
-        window->raise();
-        window->activateWindow();
+        const std::unique_ptr<QLocalSocket> other(server.nextPendingConnection());
+        if (!other->bytesAvailable()) other->waitForReadyRead(500);
+        window->StartedAgain(other->readAll().toInt());
     });
 }
 
@@ -88,7 +89,8 @@ int main(int argumentCount, char** arguments) {
     const Dialogs dialogs;
     const ReportDesk reports;
 
-    SingleCopy copy;
+    const CommandLine line = ReadCommandLine(QApplication::arguments().mid(1));
+    SingleCopy copy(line.Company);
     if (!copy.IsFirst()) return 0;
     QString problem;
     if (!SayErrors([&] { problem = Security().Open(); })) return 0;
@@ -106,9 +108,9 @@ int main(int argumentCount, char** arguments) {
     frmTW window;
     copy.BringForward(&window);
     window.show();
-    QTimer::singleShot(0, &window, [&window] {
+    QTimer::singleShot(0, &window, [&window, &line] {
         bool started = false;
-        SayErrors([&] { started = window.Start(ReadCommandLine(QApplication::arguments().mid(1))); });
+        SayErrors([&] { started = window.Start(line); });
         if (!started) QApplication::quit();
     });
     return QApplication::exec();

@@ -730,7 +730,7 @@ bool APInvoiceEdit::IsAsOnFile(int type) {
     clsAPInvoice stored, entered;
     if (!stored.Read("=", Invoice.Vendor(), Invoice.Invoice(), type)) return false;
     Copy(Invoice, entered);
-    if (wasHeld) entered.Hold = true;
+    if (stored.IsHoldUsedUp()) entered.Hold = true;
     if (CreditMemo) Negate(entered);
     return ContentOf(entered) == ContentOf(stored);
 }

@@ -4,6 +4,7 @@
 #include "ap/APPosting.h"
 #include "ap/EndedOrder.h"
 #include "gl/GLPeriodClose.h"
+#include "gl/InvoiceMonths.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
@@ -71,6 +72,34 @@ QList<APInvoiceKey> ToProcess() {
 
 } // namespace
 
+// What a run posts on its date, and on later ones what it corrects of invoices that only those months have.
+class APPostings {
+public:
+    APPostings(const QDate& date, int cashAccount, int cashForReturns)
+        : date(date), cashAccount(cashAccount), cashForReturns(cashForReturns) {
+        On(date); // refuses a month that was closed meanwhile
+    }
+    APPosting& On(const QDate& day) {
+        const auto [posting, isNew] = postings.try_emplace(day, day, day != date);
+        if (isNew) {
+            posting->second.CashAccount = cashAccount;
+            posting->second.CashForReturns = cashForReturns;
+        }
+        return posting->second;
+    }
+    const std::map<QDate, APPosting>& Finish() {
+        for (auto& [day, posting] : postings) posting.Finish();
+        Later.Tell(date, Caption);
+        return postings;
+    }
+    LaterCorrections Later;
+
+private:
+    const QDate date;
+    const int cashAccount, cashForReturns;
+    std::map<QDate, APPosting> postings;
+};
+
 APInvoiceRun::APInvoiceRun() : Date(ControlInfo().SysDate()) {}
 
 void APInvoiceRun::Sum::Add(const clsAPInvoice& invoice, int sign) {
@@ -104,11 +133,12 @@ bool APInvoiceRun::Add(APPosting& posting, clsAPInvoice& invoice) {
     return true;
 }
 
-void APInvoiceRun::Apply(APPosting& posting, const APInvoiceKey& key) {
+void APInvoiceRun::Apply(APPostings& postings, const APInvoiceKey& key) {
     clsAPInvoice pending, processed;
     if (!pending.Read("=", key.Vendor, key.Invoice, clsAPInvoice::Pending)) return;
     const bool exists = processed.Read("=", key.Vendor, key.Invoice, clsAPInvoice::Processed);
     const QString operation = pending.Operation();
+    const QDate date = exists ? CorrectionDate("AP", key.Vendor, key.Invoice, Date) : Date;
     const auto drop = [&](const char* attempt, const char* problem) {
         AppMsgBox(QStringLiteral("%1 invoice %2 for Vendor %3.  Invoice %4")
                       .arg(QLatin1String(attempt), key.Invoice.trimmed(), key.Vendor, QLatin1String(problem)),
@@ -116,20 +146,24 @@ void APInvoiceRun::Apply(APPosting& posting, const APInvoiceKey& key) {
         Drop(pending);
     };
     Sum change;
+    const auto count = [&](Sum& corrections) {
+        corrections.Add(change);
+        if (date != Date) postings.Later.Note(key.Vendor, key.Invoice, date);
+    };
     if (operation == clsAPInvoice::Add) {
         if (exists) return drop("Adding", "already exists.");
-        Add(posting, pending);
+        Add(postings.On(Date), pending);
     } else if (operation == clsAPInvoice::Change) {
         if (!exists) return drop("Modifying", "not found.");
         change.Add(pending);
         change.Add(processed, -1);
-        if (posting.Modify(processed, pending)) Modified.Add(change);
+        if (postings.On(date).Modify(processed, pending)) count(Modified);
     } else if (operation == clsAPInvoice::Remove) {
         if (!exists) return drop("Deleting", "not found.");
         change.Add(processed);
-        if (!posting.Reverse(processed)) return;
+        if (!postings.On(date).Reverse(processed)) return;
         Drop(pending);
-        Deleted.Add(change);
+        count(Deleted);
     } else if (operation == clsAPInvoice::Drop) {
         Drop(pending);
     } else {
@@ -138,29 +172,29 @@ void APInvoiceRun::Apply(APPosting& posting, const APInvoiceKey& key) {
 }
 
 bool APInvoiceRun::Process() {
-    return Run([this](APPosting& posting) {
+    return Run([this](APPostings& postings) {
         const QList<APInvoiceKey> waiting = ToProcess();
         Progress progress(QStringLiteral("Processing Invoices"), int(waiting.size()));
         for (const APInvoiceKey& key : waiting) {
-            Apply(posting, key);
+            Apply(postings, key);
             progress.Advance();
         }
     });
 }
 
 bool APInvoiceRun::Process(const std::function<void(const Take&)>& make) {
-    return Run([&](APPosting& posting) {
+    return Run([&](APPostings& postings) {
         make([&](clsAPInvoice& invoice) {
             EndedOrder order(invoice.PO());
             order.Enter(invoice);
             invoice.SaveWhole();
             order.Follow();
-            if (!Add(posting, invoice)) throw Abandoned{};
+            if (!Add(postings.On(Date), invoice)) throw Abandoned{};
         });
     });
 }
 
-bool APInvoiceRun::Run(const std::function<void(APPosting&)>& post) {
+bool APInvoiceRun::Run(const std::function<void(APPostings&)>& post) {
     const QString problem =
         QStringLiteral("Could not access Control Information to save GL account numbers.\n%1");
     const APAccounts chosen = *this;
@@ -173,20 +207,21 @@ bool APInvoiceRun::Run(const std::function<void(APPosting&)>& post) {
             Settle(fresh);
         });
         Batch = ControlInfo().APBatchNumber();
-        APPosting posting(Date);
-        posting.CashAccount = CashAccount;
-        posting.CashForReturns = chosen.CashAccount;
-        post(posting);
-        posting.Finish();
-        Cash = posting.NetCash;
-        OtherCash = posting.OtherCash;
-        Payables = posting.NetPayables;
-        Discounts = posting.NetDiscount;
-        WorkersComp = posting.NetWC;
-        Liability = posting.NetGLI;
-        Other = posting.NetOther;
-        JobCosts = posting.JCPostingTotal;
-        LatestCheck = posting.LatestCheck;
+        Cash = OtherCash = Payables = Discounts = WorkersComp = Liability = Other = JobCosts = {};
+        LatestCheck = {};
+        APPostings postings(Date, CashAccount, chosen.CashAccount);
+        post(postings);
+        for (const auto& [date, posting] : postings.Finish()) {
+            Cash += posting.NetCash;
+            OtherCash += posting.OtherCash;
+            Payables += posting.NetPayables;
+            Discounts += posting.NetDiscount;
+            WorkersComp += posting.NetWC;
+            Liability += posting.NetGLI;
+            Other += posting.NetOther;
+            JobCosts += posting.JCPostingTotal;
+            LatestCheck = std::max(LatestCheck, posting.LatestCheck);
+        }
     });
 }
 

@@ -5,6 +5,7 @@
 #include <functional>
 
 class APPosting;
+class APPostings;
 class clsAPInvoice;
 struct APInvoiceKey;
 
@@ -14,7 +15,8 @@ struct APInvoiceKey;
 struct APInvoiceRun : APAccounts {
     APInvoiceRun(); // on the processing date
 
-    QDate Date; // of its postings; it becomes the processing date
+    // Of its postings, but for corrections of invoices that only a later month has. It becomes the processing date.
+    QDate Date;
 
     // False when the run was refused or undone. The caller holds the lock "M01S2F01B", and afterwards offers
     // the vendor year end.
@@ -43,9 +45,9 @@ struct APInvoiceRun : APAccounts {
     QDate LatestCheck; // of those that came with the invoices
 
 private:
-    bool Run(const std::function<void(APPosting&)>& post);
+    bool Run(const std::function<void(APPostings&)>& post);
     bool Add(APPosting& posting, clsAPInvoice& invoice);
-    void Apply(APPosting& posting, const APInvoiceKey& key);
+    void Apply(APPostings& postings, const APInvoiceKey& key);
 };
 
 // What is said when nothing can be paid: invoices that were entered must be processed first.

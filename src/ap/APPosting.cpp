@@ -71,9 +71,9 @@ QString ProblemOf(clsAPInvoice& invoice, bool isNew) {
 
 } // namespace
 
-APPosting::APPosting(const QDate& date)
-    : CashAccount(ControlInfo().APCashAccount()), Ledger("AP", date, ControlInfo().BatchReference("AP")),
-      Date(date) {}
+APPosting::APPosting(const QDate& date, bool isYearKnown)
+    : CashAccount(ControlInfo().APCashAccount()),
+      Ledger("AP", date, ControlInfo().BatchReference("AP"), isYearKnown), Date(date) {}
 
 bool APPosting::Apply(clsAPInvoice* processed, clsAPInvoice* pending) {
     const clsAPInvoice& either = processed ? *processed : *pending;
@@ -97,6 +97,7 @@ bool APPosting::Apply(clsAPInvoice* processed, clsAPInvoice* pending) {
         processed->Delete();
     }
     if (pending) {
+        if (!processed) NoteNewInvoice("AP", pending->Vendor(), pending->Invoice(), Date);
         PostTotals(*pending, Posting);
         PostLines(*pending, Posting);
         PostChecks(*pending, Posting);

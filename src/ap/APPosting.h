@@ -27,7 +27,7 @@ inline constexpr const char* InvoiceLinePostings = "Source = 'AP' AND (Descripti
 // false.
 class APPosting {
 public:
-    explicit APPosting(const QDate& date);
+    explicit APPosting(const QDate& date, bool isYearKnown = false); // GLBatch tells the second
 
     // A pending copy becomes the processed invoice. One that its maker has saved as processed is posted too;
     // its job costs then bear its description in place of the vendor's name.

@@ -157,6 +157,7 @@ void PostNew(clsAPInvoice& invoice, const QDate& date, GLBatch& postings, APInvo
     const QString description = QuickInvoicePostingText(invoice.Vendor(), invoice.Invoice());
     const Money payable = invoice.AdjustedNet() + invoice.DiscountAmount();
     postings.Post(run.PayablesAccount, 'C', payable, description);
+    NoteNewInvoice("AP", invoice.Vendor(), invoice.Invoice(), date);
     NoteInvoicePosting("AP", invoice.Vendor(), invoice.Invoice(), date, payable, {});
     run.Payables += payable;
     for (const clsAPLine& line : invoice.Lines()) {

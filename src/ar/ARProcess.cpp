@@ -10,6 +10,7 @@
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
+#include <map>
 
 namespace {
 
@@ -78,13 +79,13 @@ void MarkReceipts(clsARInvoice& invoice, bool applied) {
 
 class Run {
 public:
-    Run(ARInvoiceBatch& totals, const QDate& date)
-        : totals(totals), date(date), postings("AR", date, ControlInfo().BatchReference("AR")) {
+    Run(ARInvoiceBatch& totals, const QDate& date) : totals(totals), runDate(date), date(date) {
         totals = {};
         totals.Number = ControlInfo().ARBatchNumber();
+        Ledger(); // refuses a month that was closed meanwhile
     }
     void Process(clsARInvoice& copy);
-    int Count() const { return postings.Count(); }
+    void Finish();
 
 private:
     void Post(clsARInvoice& invoice, const Shares& shares, int sign);
@@ -93,9 +94,17 @@ private:
     static void Count(ARInvoiceBatch::Kind& kind, clsARInvoice& invoice, int sign, bool withPayments);
     static void Refuse(const clsARInvoice& copy, const QString& reason);
 
+    // On the date of the invoice at work
+    GLBatch& Ledger() {
+        return postings.try_emplace(date, "AR", date, ControlInfo().BatchReference("AR"), date != runDate)
+            .first->second;
+    }
+
     ARInvoiceBatch& totals;
-    const QDate date;
-    GLBatch postings;
+    const QDate runDate;
+    QDate date; // of the invoice at work: a correction may belong to a later month
+    std::map<QDate, GLBatch> postings;
+    LaterCorrections later;
 };
 
 void Run::Refuse(const clsARInvoice& copy, const QString& reason) {
@@ -136,6 +145,9 @@ void Run::Process(clsARInvoice& copy) {
                            "invoice will not be processed.\n\nPlease change its cash account back to %1.")
                 .arg(processed.CashAccount()));
 
+    date = exists ? CorrectionDate("AR", copy.Customer(), copy.Invoice(), runDate) : runDate;
+    if (date != runDate) later.Note(copy.Customer(), copy.Invoice(), date);
+    if (!exists) NoteNewInvoice("AR", copy.Customer(), copy.Invoice(), date);
     ARInvoiceBatch::Kind& kind = operation == clsARInvoice::Change             ? totals.Changed
                                  : operation == clsARInvoice::Remove           ? totals.Deleted
                                  : copy.InvType() == clsARInvoice::CreditMemos ? totals.CreditMemos
@@ -169,7 +181,7 @@ void Run::Post(clsARInvoice& invoice, const Shares& shares, int sign) {
     Money* const posted[] = {&totals.Income, &totals.Receivables, &totals.Cash, &totals.SalesTax,
                              &totals.Retainage};
     for (size_t i = 0; i < shares.size(); ++i)
-        *posted[i] += postings.Gather(shares[i].Account, shares[i].Side,
+        *posted[i] += Ledger().Gather(shares[i].Account, shares[i].Side,
                                       sign > 0 ? shares[i].Amount : -shares[i].Amount, description);
     const auto change = [sign](Money amount) { return sign > 0 ? amount : -amount; };
     const Money net = change(invoice.NetAmount());
@@ -195,6 +207,11 @@ void Run::TakeBack(clsARInvoice& processed, const Shares& shares) {
     processed.Delete();
 }
 
+void Run::Finish() {
+    for (const auto& [day, ledger] : postings) totals.Postings += ledger.Count();
+    later.Tell(runDate, Title);
+}
+
 } // namespace
 
 bool ProcessPendingInvoices(const QDate& postingDate, ARInvoiceBatch& batch) {
@@ -217,7 +234,7 @@ bool ProcessPendingInvoices(const QDate& postingDate, ARInvoiceBatch& batch) {
             if (copy.GoTo(invoice)) run.Process(copy);
             progress.Advance();
         }
-        batch.Postings = run.Count();
+        run.Finish();
     });
 }
 

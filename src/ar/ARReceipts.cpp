@@ -12,6 +12,7 @@
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
+#include "shared/values/RangeList.h"
 
 namespace {
 
@@ -188,7 +189,7 @@ void ARReceiptBatch::Begin() {
     enteredAt = QDateTime::currentDateTime();
 }
 
-void ARReceiptBatch::Write(const clsARReceipt& entered, const QList<AROpenInvoice>& invoices) {
+int ARReceiptBatch::Write(const clsARReceipt& entered, const QList<AROpenInvoice>& invoices) {
     GLBatch ledger("AR", postingDate, reference);
     ledger.EnteredAt = enteredAt;
     clsARReceipt receipt;
@@ -225,25 +226,30 @@ void ARReceiptBatch::Write(const clsARReceipt& entered, const QList<AROpenInvoic
     }
     if (receipt.FirstRecord()) receipt.Save();
     UpdateCustomerActivity(receipt.Customer(), depositDate);
-    last = receipt.Receipt();
+    return receipt.Receipt();
 }
 
 bool ARReceiptBatch::Process(const clsARReceipt& entered, const QList<AROpenInvoice>& invoices) {
     if (!CheckPostingDate(depositDate, ReceiptTitle)) return false;
-    if (number != 0)
-        return RunInTransaction(CompanyDatabase(), ReceiptTitle, [&] { Write(entered, invoices); });
+    const bool isFirst = number == 0;
+    int written = 0;
+    const auto write = [&] {
+        if (isFirst) Begin();
+        written = Write(entered, invoices);
+    };
     const QString problem = QStringLiteral("Could not increment AR batch number.\n%1");
-    const bool done = RunWithControlInfo(problem, ReceiptTitle, [&] {
-        Begin();
-        Write(entered, invoices);
-    });
-    first = last;
-    if (!done) number = 0;
+    const bool done = isFirst ? RunWithControlInfo(problem, ReceiptTitle, write)
+                              : RunInTransaction(CompanyDatabase(), ReceiptTitle, write);
+    if (done)
+        receipts << QString::number(written);
+    else if (isFirst)
+        number = 0;
     return done;
 }
 
 void ARReceiptBatch::End() {
     const int batch = std::exchange(number, 0);
+    const QString mine = std::exchange(receipts, {}).join(u',');
     if (batch == 0) return;
     ControlInfo().Read();
     if (ControlInfo().IsInGLOpenMonth(depositDate) == 1)
@@ -256,12 +262,8 @@ void ARReceiptBatch::End() {
     clsReport report;
     InitReport(report, QStringLiteral("arreceip.rpt"));
     report.Formulas("Title", QStringLiteral("Batch %1").arg(batch));
-    // Others may have entered receipts in between.
-    report.SelectionFormula = QStringLiteral("{AR Receipts.ReceiptID} >= %1 and {AR Receipts.ReceiptID} <= "
-                                             "%2 and {AR Receipts.BatchNumber} = %3")
-                                  .arg(first)
-                                  .arg(last)
-                                  .arg(batch);
+    // Others may have entered receipts in between, and on another processing date even in a batch of this number.
+    report.SelectionFormula = QStringLiteral("{AR Receipts.ReceiptID} in [%1]").arg(mine);
     report.Destination = clsReport::Printer;
     report.Action();
 }
@@ -448,6 +450,31 @@ static const QString BillsRetainage =
     QStringLiteral("(IncomeAccount <> 0 AND IncomeAccount = RetainageAccount AND IncomeAccount < %1)")
         .arg(FirstIncomeAccount);
 
+// A query for what customers' jobs hold back of invoices that fit a condition, a row for each customer. What has no job,
+// such as the credit memo for a bad debt, lowers it. So chosen jobs hold what they show, but no more than all together.
+static QString RetainageHeld(const QString& condition, const QString& chosenJobs = QStringLiteral("1")) {
+    return QStringLiteral(
+               "SELECT min(sum(iif(Chosen AND Counts, Held, 0)), sum(iif(Counts, Held, 0))) AS Retained FROM "
+               "(SELECT CustomerID, Held, Chosen, Held > 0 OR trim(Job) = '' AS Counts FROM (SELECT "
+               "CustomerID, "
+               "Job, %1 AS Chosen, sum(RetainageAmount - iif(%2, Amount + Adjustment, 0)) AS Held FROM \"AR "
+               "Invoices\" WHERE Processed = 1 AND %3 GROUP BY CustomerID, Job)) GROUP BY CustomerID HAVING "
+               "Retained > 0")
+        .arg(chosenJobs, BillsRetainage, condition);
+}
+
+Money RetainageBeyondBalance(const QString& customers, const QString& jobs) {
+    SqlCondition ofJobs = RangeListToSQL(QStringLiteral("Job"), jobs, 6),
+                 ofCustomers = RangeListToSQL(QStringLiteral("CustomerID"), customers, 6);
+    for (SqlCondition* chosen : {&ofJobs, &ofCustomers})
+        if (chosen->Text.isEmpty()) chosen->Text = QStringLiteral("1");
+    return CompanyDatabase()
+        .QueryValue(QStringLiteral("SELECT sum(Retained) FROM (%1)")
+                        .arg(RetainageHeld(ofCustomers.Text, QStringLiteral("(%1)").arg(ofJobs.Text))),
+                    ofJobs.Bound + ofCustomers.Bound)
+        .ToMoney();
+}
+
 // Queries with the receipts that stay as the table Kept. Their values are the cutoff date and the first day on
 // which invoices stay anyway.
 static QString WithKept(bool keepRetainage) {
@@ -473,13 +500,10 @@ static QString WithKept(bool keepRetainage) {
 static bool KeepsRetainage(const Values& dates) {
     const Rows retained = CompanyDatabase().Query(
         WithKept(false) +
-            QStringLiteral(
-                "SELECT count(*), sum(Retained) FROM (SELECT sum(RetainageAmount - iif(%1, Amount + "
-                "Adjustment, 0)) AS Retained FROM \"AR Invoices\" WHERE Processed = 1 AND "
-                "(CustomerID, InvoiceNumber) IN (SELECT CustomerID, InvoiceNumber FROM \"AR "
-                "Payments\" WHERE ReceiptID NOT IN (SELECT ReceiptID FROM Kept)) GROUP BY "
-                "CustomerID, Job HAVING Retained > 0)")
-                .arg(BillsRetainage),
+            QStringLiteral("SELECT count(*), sum(Retained) FROM (%1)")
+                .arg(RetainageHeld(QStringLiteral(
+                    "(CustomerID, InvoiceNumber) IN (SELECT CustomerID, InvoiceNumber FROM \"AR Payments\" "
+                    "WHERE ReceiptID NOT IN (SELECT ReceiptID FROM Kept))"))),
         dates);
     const Values& found = *retained.begin();
     return found[0].ToInt() != 0 &&

@@ -24,6 +24,10 @@ QString HowToReceive(const QString& customer, bool isQuestion = false);
 // Only what waits to be processed; empty: nothing.
 QString ARInvoicesToProcess(const QString& customer, bool withCreditMemos = true);
 
+// What customers hold back of processed invoices, paid ones too, and no invoice of its own has billed since. The range
+// lists are empty for all customers and jobs.
+Money RetainageBeyondBalance(const QString& customers, const QString& jobs);
+
 // A billing module tells what it has billed a customer and not handed over to receivables yet:
 //
 //     static const BilledElsewhere requests([](const QString& customer) { return QStringList{…}; });
@@ -46,14 +50,14 @@ public:
 
 private:
     void Begin();
-    void Write(const clsARReceipt& entered, const QList<AROpenInvoice>& invoices);
+    int Write(const clsARReceipt& entered, const QList<AROpenInvoice>& invoices); // gives the receipt
 
     QDate depositDate;
     int number = 0; // 0: no receipt yet
     QDate postingDate;
     QString reference;
     QDateTime enteredAt;
-    int first = 0, last = 0; // receipts
+    QStringList receipts; // that it has written
 };
 
 // What one window has voided.

@@ -11,6 +11,8 @@
 namespace {
 
 const QString Title = QStringLiteral("Invoice or Credit Memo");
+const QString HowToGiveTaxBack = QStringLiteral(
+    "\n\nIs it for sales tax?  See \"A customer turns out to be exempt from sales tax\" in the help.");
 
 // Between the amounts as they are typed and as a credit memo stores them.
 void TurnSigns(clsARInvoice& invoice) {
@@ -146,11 +148,13 @@ void InvoiceEntry::BeginNew() {
     Invoice.SalesTaxRateEntered = Invoice.RetainageRateEntered = true;
 }
 
-// What tells that somebody else has saved, processed, paid or voided something of this invoice.
+// What tells that somebody else has saved, processed, paid or voided something of this invoice, or its money goes to
+// another bank.
 QList<Values> InvoiceEntry::Stored(const QString& customer, const QString& number) {
     QList<Values> stored;
     for (const char* query :
-         {"SELECT Processed, \"Entered by\", \"Entered at\" FROM \"AR Invoices\" WHERE CustomerID = ? AND "
+         {"SELECT Processed, \"Entered by\", \"Entered at\", CashAccount FROM \"AR Invoices\" WHERE "
+          "CustomerID = ? AND "
           "InvoiceNumber = ? ORDER BY Processed",
           "SELECT Processed, ReceiptID, Amount FROM \"AR Payments\" WHERE CustomerID = ? AND InvoiceNumber = "
           "? "
@@ -183,7 +187,8 @@ bool InvoiceEntry::Check(const FieldBase*& wrong) {
     const Money net = Invoice.NetAmount(), paid = Invoice.TotalPayments();
     if (paid > net)
         return Refuse(QStringLiteral("Total payments (%1) exceed the net invoice amount (%2).")
-                          .arg(paid.ToText(), net.ToText()));
+                          .arg(paid.ToText(), net.ToText()) +
+                      HowToGiveTaxBack);
     if (!Invoice.InvoiceDate().isValid()) {
         wrong = &Invoice.InvoiceDate;
         return Refuse(QStringLiteral("You must enter a valid invoice date before saving the invoice."));
@@ -195,7 +200,8 @@ bool InvoiceEntry::Check(const FieldBase*& wrong) {
     if (!CheckAccounts(wrong)) return false;
     if (net > Money()) return true;
     wrong = &Invoice.Amount;
-    return Refuse(QStringLiteral("The net invoice amount must be greater than zero."));
+    return Refuse(QStringLiteral("The net invoice amount must be greater than zero.") +
+                  (Invoice.InvType() == clsARInvoice::CreditMemos ? HowToGiveTaxBack : QString()));
 }
 
 bool InvoiceEntry::CheckAccounts(const FieldBase*& wrong) {
@@ -371,6 +377,27 @@ void InvoiceEntry::OpenPayment() {
     if (isPaymentTaken) CopyPayment(typed, Receipt); // but the invoice could not be saved yet
 }
 
+// An invoice that waits has one payment. With another number it may be the customer's second one.
+bool InvoiceEntry::MayReplace(Money amount) const {
+    clsARReceipt before;
+    if (isPaymentTaken)
+        CopyPayment(typed, before);
+    else if (!before.Read("=", Receipt.Receipt()))
+        return true;
+    const QString number = before.Check().trimmed();
+    if (before.PmtType() == Receipt.PmtType() && number == Receipt.Check().trimmed()) return true;
+    const QString kind = before.PmtType() == clsARReceipt::Cash     ? QStringLiteral("the cash payment")
+                         : before.PmtType() == clsARReceipt::Checks ? QStringLiteral("check ") + number
+                                                                    : QStringLiteral("credit card ") + number;
+    return AppMsgBox(QStringLiteral(
+                         "This replaces %1 of %2.  Was that one entered wrong?\n\nIf the customer has paid "
+                         "both, answer No and press Exit.  Process the invoice, and then enter the second "
+                         "payment under \"Receipts\".")
+                         .arg(kind, amount.ToText()),
+                     YesNo | QuestionIcon | SecondButtonDefault,
+                     QStringLiteral("Apply Payment")) == AnswerYes;
+}
+
 bool InvoiceEntry::TakePayment(const FieldBase*& wrong) {
     const auto refuse = [&](const FieldBase& field, const QString& reason) {
         wrong = &field;
@@ -408,6 +435,10 @@ bool InvoiceEntry::TakePayment(const FieldBase*& wrong) {
         return refuse(Receipt.Amount, QStringLiteral("Total payments cannot exceed invoice net amount (%1).")
                                           .arg(Invoice.NetAmount().ToText()));
     if (type == clsARReceipt::Cash) Receipt.Check = QString();
+    if (exists && !MayReplace(former->Amount())) {
+        wrong = &Receipt.Amount;
+        return false;
+    }
     if (type != clsARReceipt::Checks) Receipt.CheckDate = QDate();
     if (type != clsARReceipt::CreditCards) Receipt.ExpDate = QString();
     clsARPayment& payment = exists ? *former : Invoice.Payments.Add();

@@ -69,6 +69,7 @@ private:
     void Write();
     void KeepCleared(clsARInvoice& copy) const;
     void WriteReceipt(clsARPayment& payment);
+    bool MayReplace(Money amount) const;
     void RememberDefaults(clsControlInfo& information);
     void DeletePending();
 

@@ -290,8 +290,9 @@ static QDate EarliestArchive() {
 }
 
 QDate BankReconciliation::UsualMonth() const {
-    const QDate sixMonthsBefore = Account.StatementEndDate().addMonths(-6);
-    return {sixMonthsBefore.year(), sixMonthsBefore.month(), 1};
+    const QDate start = Account.StatementStartDate(), usual = Account.StatementEndDate().addMonths(-6),
+                first = start.isValid() ? std::min(start, usual) : usual;
+    return {first.year(), first.month(), 1};
 }
 
 // What waits is read first: a posting that is processed meanwhile is then found twice, never missed.
@@ -482,7 +483,7 @@ bool BankReconciliation::MayPostEntries() {
     ControlInfo().Read();
     clsGLAccount known;
     for (BankItem& item : items[Journal]) {
-        if (!item.IsToPost()) continue;
+        if (!IsToPost(item)) continue;
         for (int account : {Account.CashAccount(), item.OtherAccount}) {
             if (known.IsGLPostingAccount(account) && item.OtherAccount != Account.CashAccount()) continue;
             AppMsgBox(QStringLiteral("%1:\n%2 is not a valid account for this posting.  Nothing was "
@@ -551,7 +552,7 @@ void BankReconciliation::StorePostings(const QDate& month, const QByteArray& sch
 
 void BankReconciliation::PostEntries() const {
     for (const BankItem& item : List(Journal)) {
-        if (!item.IsToPost()) continue;
+        if (!IsToPost(item)) continue;
         GLBatch batch("GJ", item.Date, item.Source);
         batch.Cleared = short(item.Mark);
         batch.Post(Account.CashAccount(), 'D', item.Amount, item.Name);
@@ -582,7 +583,16 @@ bool BankReconciliation::StoreArchives(const QList<QDate>& months, const std::fu
     });
 }
 
-bool BankReconciliation::Save() {
+QStringList BankReconciliation::UnmarkedEntries() const {
+    QStringList texts;
+    for (const BankItem& item : List(Journal))
+        if (item.IsUnmarkedEntry())
+            texts << QStringLiteral("%1  %2  %3").arg(DateText(item.Date), item.Amount.ToText(), item.Name);
+    return texts;
+}
+
+bool BankReconciliation::Save(bool withUnmarked) {
+    postsUnmarked = withUnmarked;
     if (!MayPostEntries()) return false;
     QList<QDate> months;
     for (const BankItem& item : List(Journal))
@@ -642,6 +652,9 @@ void BankReconciliation::Print() const {
     report.Formulas("Net GJ", totals[Journal]);
     // Cleared by an earlier statement, and taken back by this one
     report.Formulas("Taken back", Cleared() - Account.OpeningBalance() - debits + credits);
-    report.Destination = clsReport::Printer;
-    report.Action(true);
+    const std::shared_ptr<const ReportPages> pages = report.LayOut();
+    ReportDevice& device = CurrentReportDevice();
+    const bool isShown = !device.HasPrinter(); // in place of being printed
+    if (pages && !device.Print(pages, ControlInfo().UsePrinterSetup()) && !isShown)
+        device.Preview(pages); // no menu prints it again
 }

@@ -29,7 +29,7 @@ struct BankItem {
     QString Source; // "AP" or "PR"; a posting's reference
     QString Name;
     QDate Month;           // whose archive holds the posting; invalid: it waits in the company
-    bool IsOlder = false;  // than the six months of the usual list
+    bool IsOlder = false;  // than the months of the usual list
     bool IsEntry = false;  // made in this reconciliation
     int OtherAccount = 0;  // of an entry
     bool IsCharge = false; // of the statement
@@ -40,6 +40,7 @@ struct BankItem {
     bool IsClearedNow() const { return Mark == BankMark::Cleared && IsChanged(); }
     // The statement proposes its charges every month; the bank hasn't taken one that is unmarked.
     bool IsToPost() const { return IsEntry && (!IsCharge || Mark == BankMark::Cleared); }
+    bool IsUnmarkedEntry() const { return IsToPost() && Mark != BankMark::Cleared; }
 };
 
 // One statement of one bank account. Nothing is stored until Save.
@@ -54,8 +55,8 @@ public:
     // Takes in figures of the statement that were corrected meanwhile. Gather then; the marks stay.
     void Correct(const clsBankAcct& account);
 
-    // Reads the items, those that earlier reconciliations have cleared and journal postings of more than six
-    // months ago only when asked; marks and entries made here stay. The first time adds the statement's
+    // Reads the items, those that earlier reconciliations have cleared and journal postings from before the usual
+    // months only when asked; marks and entries made here stay. The first time adds the statement's
     // service charge and interest. False when an archive could not be read: the items are as before.
     bool Gather(bool withCleared);
     const Items& List(int list) const { return items[size_t(list)]; }
@@ -103,15 +104,18 @@ public:
     // when an archive could not be read.
     bool AddArchives(BookBalance& books) const;
 
+    // Entries made here that the bank doesn't show: the user may have typed one wrongly, and then anew.
+    QStringList UnmarkedEntries() const;
     // Stores the marks, posts the entries and begins the next statement: all of it, or nothing and the
     // reason; gather again then, for the books have changed.
-    bool Save();
+    bool Save(bool postsUnmarked = true);
     void Print() const; // what Save has cleared
 
 private:
     using Identity = std::tuple<int, QString, QDate, int>;
     static Identity IdentityOf(int list, const BankItem& item);
-    QDate UsualMonth() const; // from which on journal postings are listed
+    // From which on journal postings are listed: six months before the statement's end, or where it starts.
+    QDate UsualMonth() const;
     // Whether what passes through a cash account does so in this bank account. The marks decide between those
     // that share the cash account, and among all when none has it.
     bool IsDrawnHere(int cashAccount, Field<bool> clsBankAcct::*mark) const;
@@ -120,6 +124,9 @@ private:
     void ReadPostings(Items& found, const QDate& month, bool withCleared) const;
     void AddStatementCharges();
     bool MustStore(const BankItem& posting) const;
+    bool IsToPost(const BankItem& item) const {
+        return item.IsToPost() && (postsUnmarked || !item.IsUnmarkedEntry());
+    }
     bool MayPostEntries();
     void RequireSameStatement() const;
     void StoreChecksAndReceipts() const;
@@ -131,6 +138,7 @@ private:
     Items items[ListCount];
     int nextEntry = -1;
     bool gathered = false;
+    bool postsUnmarked = true;
     bool isCreditAccount = false; // the cash account's normal balance: postings count the other way
     struct EarlyMark {
         BankMark Before, Written;

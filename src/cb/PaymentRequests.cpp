@@ -2,6 +2,7 @@
 
 #include "ar/ARLibrary.h"
 #include "ar/ARReceipts.h"
+#include "ar/CashAccountChange.h"
 #include "ar/InvoiceEntry.h"
 #include "ar/clsARInvoice.h"
 #include "cb/ContractEdit.h"
@@ -245,6 +246,9 @@ const KeepPaidInvoices running(
     "(EXISTS (SELECT 1 FROM \"CB Information\" c LEFT JOIN \"CB Processed Info\" p USING (CustomerID, "
     "ContractID) WHERE c.CustomerID = i.CustomerID AND i.InvoiceNumber IN (p.\"Receivable Invno\", 'CB' || "
     "substr('000000' || trim(c.ContractID), -6) || '00')))");
+
+const NamesCashAccount contracts("contract", "contracts", "CB Information", "CashAccount");
+const NamesCashAccount restored(nullptr, nullptr, "CB Processed Info", "CashAccount"); // by a void
 
 // The payment requests that receivables will get, of one customer or of all.
 QStringList WaitingRequests(const QDate& until, const QString& customer = {}) {

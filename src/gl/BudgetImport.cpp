@@ -43,6 +43,18 @@ bool IsYearTotal(const QString& heading) {
     return total.match(heading).hasMatch();
 }
 
+// "Jan", "January 2011", 01/31/2011; not "Jan-Mar"
+bool IsMonth(const QString& heading) {
+    static const QRegularExpression name(
+        QStringLiteral("(?<![a-z])(jan(uary)?|feb(ruary)?|mar(ch)?|apr(il)?|may|june?|july?|aug(ust)?|"
+                       "sept?(ember)?|oct(ober)?|nov(ember)?|dec(ember)?)(?![a-z])"),
+        QRegularExpression::CaseInsensitiveOption);
+    QSet<QString> named;
+    for (const QRegularExpressionMatch& month : name.globalMatch(heading))
+        named << month.captured().left(3).toLower();
+    return named.size() == 1 || (heading.contains(u'/') && ReadWhole(heading, KeyFilter::Date));
+}
+
 } // namespace
 
 QList<int> PopulatedSheets(const Workbook& book) {
@@ -100,17 +112,23 @@ bool ImportBudgets(const BudgetSheet& sheet, const QString& title) {
         const auto refuse = [&](const QString& reason) { Abandon(reason, title); };
         if (const QString problem = BudgetMonthProblem(sheet.FirstMonth); !problem.isEmpty()) refuse(problem);
         const int back = MonthsBack(sheet.FirstMonth);
+        bool named = false; // then no other column is a month
+        const int width = std::max(sheet.Book.Columns(sheet.Sheet), sheet.FirstBudget.Column);
+        for (int column = sheet.FirstBudget.Column; column <= width; ++column)
+            named = named || IsMonth(heading(column));
         QList<int> columns;
-        for (int column = sheet.FirstBudget.Column; columns.size() <= back + clsGLAccount::MonthsKept;
-             ++column) {
+        for (int column = sheet.FirstBudget.Column;
+             column <= width && columns.size() <= back + clsGLAccount::MonthsKept; ++column) {
             const QString text = heading(column);
-            if (hasMonths && IsQuarter(text)) continue;
-            if (IsYearTotal(text)) break;
-            columns << column;
+            const bool isMonth = IsMonth(text);
+            if ((named || hasMonths) && IsQuarter(text)) continue;
+            if (IsYearTotal(text) && !isMonth && !(named && columns.isEmpty()))
+                break; // one may stand before them
+            if (isMonth || !named) columns << column;
         }
         Progress progress(QStringLiteral("Working..."), last - first + 1);
         clsGLAccount account;
-        bool found = false;
+        bool found = false, isChanged = false;
         QSet<int> done;
         QStringList unknown, repeated; // headings and totals have no budgets of their own
         static const QRegularExpression digit(QStringLiteral("\\d"));
@@ -140,6 +158,7 @@ bool ImportBudgets(const BudgetSheet& sheet, const QString& title) {
                                           "changed.  Please correct the spreadsheet first.")
                                .arg(CellCode{row, columns[i]}.Text(), budget));
                 account.Budget(back - i) = AtoC(*amount);
+                isChanged = true;
             }
             account.Save();
         }
@@ -147,6 +166,11 @@ bool ImportBudgets(const BudgetSheet& sheet, const QString& title) {
             refuse(
                 QStringLiteral("No budgets were changed: there is no posting account in cell %1 or below it.")
                     .arg(sheet.FirstAccount.Text()));
+        if (!isChanged)
+            refuse(
+                QStringLiteral("No budgets were changed: there is no month's budget in cell %1, or beside or "
+                               "below it.")
+                    .arg(sheet.FirstBudget.Text()));
         const auto tell = [&title](const char* what, const QStringList& accounts) {
             if (!accounts.isEmpty())
                 AppMsgBox(QStringLiteral("The budgets have been replaced.  These accounts %1:\n%2")

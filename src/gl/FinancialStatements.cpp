@@ -47,8 +47,9 @@ class Statement {
 public:
     Statement(int firstAccount, int lastAccount) : first(firstAccount), last(lastAccount) {}
 
-    // The months' balances and budgets of a company's accounts.
-    void Add(Database& company, int oldest, int newest) {
+    // The months' balances and budgets of a company's accounts. Of another one than this the posting accounts are added
+    // to those of their numbers. What is none here gets a line of its own.
+    void Add(Database& company, int oldest, int newest, bool isOther = false) {
         QStringList balances, budgets;
         for (int month = newest; month <= oldest; ++month) {
             balances << Quoted(clsGLAccount::BalanceNames()[month]);
@@ -59,13 +60,16 @@ public:
         for (const Values& row : company.Query(
                  QStringLiteral("SELECT Account, Sequence, Name, Type, \"Normal Balance\", \"Subtotal "
                                 "Ranking\", \"Blank Lines\", \"Subtotal from\", %1, %2 FROM \"GL "
-                                "Accounts\" WHERE Account BETWEEN ? AND ?")
-                     .arg(balances.join(u'+'), budgets.join(u'+')),
+                                "Accounts\" WHERE Account BETWEEN ? AND ? %3")
+                     .arg(balances.join(u'+'), budgets.join(u'+'),
+                          isOther ? QStringLiteral("AND Type = 'P'") : QString()),
                  {first, last})) {
-            const std::pair key{int(row[0].ToInt()), quint8(row[1].ToInt())};
+            const int number = int(row[0].ToInt()), sequence = int(row[1].ToInt());
+            const Place key = isOther ? PlaceOfOther(number) : PlaceOf(number, sequence);
             const QString side = row[4].ToText();
             if (!lines.contains(key)) {
-                account.Read("=", key.first, key.second);
+                if (isOther) CountIn(key);
+                account.Read("=", number, sequence);
                 lines[key] = {row[2].ToText(),    row[3].ToText(),        side,
                               account.IsContra(), quint8(row[5].ToInt()), quint8(row[6].ToInt()),
                               int(row[7].ToInt())};
@@ -79,7 +83,7 @@ public:
 
     // What carried a closed month to the balance sheet is no income and no expense.
     void LeaveOut(int account, int sequence, Money amount, Money budget = {}) {
-        const auto line = lines.find({account, quint8(sequence)});
+        const auto line = lines.find(PlaceOf(account, sequence));
         if (line == lines.end() || line->Type != u"P") return;
         line->Amount -= amount;
         line->Budget -= budget;
@@ -94,7 +98,7 @@ public:
         const bool isCarried = all.Credits().Amount.IsZero();
         for (auto line = all.lines.lowerBound({account, 0}); line != all.lines.end(); ++line)
             if (line.key().first == account)
-                LeaveOut(account, line.key().second, isCarried ? line->Amount : Money(),
+                LeaveOut(account, line.key().second / 2, isCarried ? line->Amount : Money(),
                          isCarried ? line->Budget : Money());
     }
 
@@ -177,7 +181,45 @@ private:
     static int ColumnOf(const Line& line) { // 0: no amount
         return line.Type == u"P" || line.Type == u"T" ? std::clamp<int>(line.Ranking, 1, 3) : 0;
     }
-    using Lines = QMap<std::pair<int, quint8>, Line>;
+    using Place = std::pair<int, quint8>; // the account, and the order within its number
+    using Lines = QMap<Place, Line>;
+
+    // Between an account's sequences there is room for that of another company.
+    static Place PlaceOf(int account, int sequence) { return {account, quint8(2 * sequence + 1)}; }
+    // That of the posting account; else below the headings of that number, and above its totals.
+    Place PlaceOfOther(int account) const {
+        quint8 order = 0;
+        bool isBelowTotal = false;
+        for (auto line = lines.lowerBound({account, 0}); line != lines.end() && line.key().first == account;
+             ++line) {
+            if (line->Type == u"P") return line.key();
+            isBelowTotal = isBelowTotal || line->Type == u"T";
+            if (!isBelowTotal) order = quint8(line.key().second + 1);
+        }
+        return {account, order};
+    }
+    // The totals of this chart don't know the accounts that others have.
+    void CountIn(const Place& added) {
+        const auto below = lines.lowerBound(added);
+        const bool isFirst = below != lines.begin() && below != lines.end() && below->Type == u"P" &&
+                             (std::prev(below)->Type == u"H" || std::prev(below)->Type == u"S");
+        const int firstBelow = isFirst ? below.key().first : 0; // of its heading
+        if (firstBelow)
+            for (Line& total : lines)
+                if (total.Type == u"T" && total.SubtotalFrom == firstBelow) total.SubtotalFrom = added.first;
+        // That of the section stands below all of it.
+        auto end = lines.lowerBound({added.first / 10000 * 10000 + 10000, 0});
+        while (end != lines.begin() && std::prev(end)->Type != u"T") --end;
+        if (end == lines.begin() || (--end).key().first / 10000 != added.first / 10000 ||
+            !IsOfWholeSection(end))
+            return;
+        end->SubtotalFrom = std::min(end->SubtotalFrom, added.first);
+        if (end.key() > added) return;
+        const Line total = *end;
+        lines.erase(end);
+        lines.insert({added.first, 255}, total);
+    }
+
     // Left of the total, down from the last amount that stands as far right as itself.
     int AddedColumn(Lines::const_iterator total) const {
         if (total->Type != u"T" || total.key().first >= 100000) return 0;
@@ -361,7 +403,7 @@ bool PrepareBalanceSheet(clsReport& report, const GLStatement& statement,
                           InformationIcon, title);
                 return false;
             }
-            lines.Add(books, back, back);
+            lines.Add(books, back, back, true);
             unposted += UnpostedProfit(books, back);
             waiting += CountWaiting(books, 0, {}, wanted, statement.Accounts);
         } catch (const DatabaseError& problem) {

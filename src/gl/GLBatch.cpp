@@ -61,17 +61,21 @@ bool IsYearRight(const QDate& date, const QString& title) {
     return true;
 }
 
-bool CheckPostingDate(const QDate& date, const QString& title) {
+static bool IsMonthOpen(const QDate& date, const QString& title) {
     clsControlInfo information;
     information.Read();
     const QDate open = information.EarliestGLPostingDate();
-    if (date.isValid() && date >= open) return IsYearRight(date, title);
+    if (date.isValid() && date >= open) return true;
     AppMsgBox(QStringLiteral("The currently open month in General Ledger is %1/%2.  You may not post to an "
                              "earlier month.")
                   .arg(open.month())
                   .arg(open.year()),
               InformationIcon, title);
     return false;
+}
+
+bool CheckPostingDate(const QDate& date, const QString& title) {
+    return IsMonthOpen(date, title) && IsYearRight(date, title);
 }
 
 QString BeginGLBatch(clsControlInfo& fresh, const char* source, const QDate& date) {
@@ -81,9 +85,9 @@ QString BeginGLBatch(clsControlInfo& fresh, const char* source, const QDate& dat
     });
 }
 
-GLBatch::GLBatch(const char* source, const QDate& date, const QString& reference)
+GLBatch::GLBatch(const char* source, const QDate& date, const QString& reference, bool isYearKnown)
     : source(QString::fromLatin1(source)), reference(reference), date(date) {
-    if (!CheckPostingDate(date, Title)) throw Abandoned{};
+    if (!(isYearKnown ? IsMonthOpen(date, Title) : CheckPostingDate(date, Title))) throw Abandoned{};
 }
 
 Money GLBatch::Post(int account, char side, Money amount, const QString& description) {

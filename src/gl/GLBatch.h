@@ -27,7 +27,8 @@ QString BeginGLBatch(clsControlInfo& fresh, const char* source, const QDate& dat
 // the books never get half an entry. Several runs of one batch make one each.
 class GLBatch {
 public:
-    GLBatch(const char* source, const QDate& date, const QString& reference);
+    // The year is not asked about where a posting takes back what stands there.
+    GLBatch(const char* source, const QDate& date, const QString& reference, bool isYearKnown = false);
 
     // Posts a debit ('D') or credit ('C') and gives the amount as it was stored. Nothing is written, and zero
     // given, for account 0 and for an amount of zero.

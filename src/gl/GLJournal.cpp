@@ -21,10 +21,14 @@ bool Ask(const QString& question, int flags = 0) {
     return AppMsgBox(question, YesNo | QuestionIcon | flags, Title) == AnswerYes;
 }
 
-// What the bank's statement has is not undone behind its back.
-void RequireNotCleared(const clsGLPosting& posting, bool isDeleted) {
+// What others have processed meanwhile is history, and what the bank's statement has is not undone behind its back.
+void RequireChangeable(const clsGLPosting& posting, bool isDeleted) {
     clsGLPosting stored;
-    if (!stored.Read("=", posting.Key()) || stored.Cleared() != 1 ||
+    if (!stored.Read("=", posting.Key()))
+        Abandon(QStringLiteral("Another user has processed or deleted this posting meanwhile.  Nothing was "
+                               "changed.\nTo correct it, press Cancel and enter a new posting."),
+                Title);
+    if (stored.Cleared() != 1 ||
         (!isDeleted && stored.Account() == posting.Account() && stored.Amount() == posting.Amount()))
         return;
     Abandon(QStringLiteral("You can't delete this posting of %1, or change its account or amount, because it "
@@ -68,7 +72,7 @@ bool GeneralJournal::Save(JournalField& wrong) {
     Posting.EnteredBy = Session().User;
     Posting.EnteredAt = enteredAt;
     const bool saved = RunInTransaction(CompanyDatabase(), Title, [this] {
-        if (IsLoaded()) RequireNotCleared(Posting, false);
+        if (IsLoaded()) RequireChangeable(Posting, false);
         if (!CheckPostingDate(Posting.PostingDate(), Title) ||
             !Posting.Save(IsLoaded() ? Posting.BookMark() : 0))
             throw Abandoned{};
@@ -82,7 +86,7 @@ bool GeneralJournal::Save(JournalField& wrong) {
 
 bool GeneralJournal::Delete() {
     if (!IsLoaded() || !RunInTransaction(CompanyDatabase(), Title, [this] {
-            RequireNotCleared(Posting, true);
+            RequireChangeable(Posting, true);
             if (!Posting.Delete()) throw Abandoned{};
         }))
         return false;

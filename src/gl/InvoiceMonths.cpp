@@ -1,26 +1,66 @@
 #include "gl/InvoiceMonths.h"
 
+#include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 
 static const char* ConvertedSource(const char* source) {
     return qstrcmp(source, "AP") == 0 ? "CP" : "CR";
 }
 
+static void Open(clsInvoiceMonth& month, const char* source, const QString& owner, const QString& invoice,
+                 const QDate& date) {
+    const QDate last(date.year(), date.month(), date.daysInMonth());
+    if (month.Read("=", source, owner, invoice, last)) return;
+    month.AddNew();
+    month.Source = source;
+    month.Owner = owner;
+    month.Invoice = invoice;
+    month.Month = last;
+}
+
 void NoteInvoicePosting(const char* source, const QString& owner, const QString& invoice, const QDate& date,
                         Money invoiced, Money settled) {
     if (invoiced.IsZero() && settled.IsZero()) return;
-    const QDate last(date.year(), date.month(), date.daysInMonth());
     clsInvoiceMonth month;
-    if (!month.Read("=", source, owner, invoice, last)) {
-        month.AddNew();
-        month.Source = source;
-        month.Owner = owner;
-        month.Invoice = invoice;
-        month.Month = last;
-    }
+    Open(month, source, owner, invoice, date);
     month.Invoiced.Add(invoiced);
     month.Settled.Add(settled);
     month.Save();
+}
+
+void NoteNewInvoice(const char* source, const QString& owner, const QString& invoice, const QDate& date) {
+    clsInvoiceMonth row;
+    for (clsInvoiceMonth& month : Each(row, "PrimaryKey", source, owner, invoice)) {
+        if (!month.Entered()) continue;
+        month.Entered = false;
+        month.Save();
+    }
+    Open(row, source, owner, invoice, date);
+    row.Entered = true;
+    row.Save();
+}
+
+QDate CorrectionDate(const char* source, const QString& owner, const QString& invoice, const QDate& date) {
+    clsInvoiceMonth row;
+    for (const clsInvoiceMonth& month : Each(row, "PrimaryKey", source, owner, invoice))
+        if (month.Entered()) return std::max(date, QDate(month.Month().year(), month.Month().month(), 1));
+    return date;
+}
+
+void LaterCorrections::Note(const QString& owner, const QString& invoice, const QDate& posted) {
+    texts
+        << QStringLiteral("Invoice %1 of %2: %3").arg(invoice.trimmed(), owner.trimmed(), MonthText(posted));
+}
+
+void LaterCorrections::Tell(const QDate& runDate, const QString& title) const {
+    if (texts.isEmpty()) return;
+    AppMsgBox(
+        FirstLines(QStringLiteral("These changes were posted to a later month, since %1 doesn't have "
+                                  "the invoice:")
+                       .arg(MonthText(runDate)),
+                   texts) +
+            QStringLiteral("\n\nTo move an invoice, see \"An invoice is in the wrong month\" in the help."),
+        InformationIcon | AlsoPrinted, title);
 }
 
 bool WasInvoicePosted(const char* source, const QString& owner, const QString& invoice) {
@@ -81,6 +121,20 @@ bool HasConvertedInvoices(const char* source) {
 
 bool WasInvoiceKnown(const char* source, const QString& owner, const QString& invoice) {
     return WasInvoicePosted(source, owner, invoice) || WasInvoiceConverted(source, owner, invoice);
+}
+
+QString InvoicesOfOtherMonths(const char* dates, const QDate& postingDate) {
+    const auto monthOf = [](const QDate& date) { return QDate(date.year(), date.month(), 1); };
+    QMap<QDate, int> months;
+    for (const Values& row : CompanyDatabase().Query(QLatin1String(dates)))
+        if (const QDate date = row[0].ToDate(); date >= ControlInfo().EarliestGLPostingDate())
+            ++months[monthOf(date)];
+    months.remove(monthOf(postingDate));
+    QStringList texts;
+    for (const auto& [month, count] : months.asKeyValueRange())
+        texts << QStringLiteral("%1 of %2").arg(count).arg(MonthText(month));
+    if (texts.isEmpty()) return {};
+    return QStringLiteral("New invoices dated in another month: ") + texts.join(QStringLiteral(", "));
 }
 
 void FillOpenInvoices(clsOpenInvoice& open, const char* source, const QString& today,

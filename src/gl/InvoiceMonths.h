@@ -21,6 +21,7 @@ public:
     Field<QDate> Month{this, "Month"};           // its last day
     Field<Money> Invoiced{this, "Invoiced"};
     Field<Money> Settled{this, "Settled"}; // paid, or taken as a discount
+    Field<bool> Entered{this, "Entered"};  // the books have the invoice of this number since this month
 
 protected:
     void Describe(TableLayout& layout) const override {
@@ -30,6 +31,19 @@ protected:
 // To be called with each posting to the control account, in its transaction and with its date.
 void NoteInvoicePosting(const char* source, const QString& owner, const QString& invoice, const QDate& date,
                         Money invoiced, Money settled);
+// To be called besides with the first posting of an invoice. Its number may have been another one's before.
+void NoteNewInvoice(const char* source, const QString& owner, const QString& invoice, const QDate& date);
+// When a run of this date posts a correction or deletion of the invoice: never before the month that has it.
+QDate CorrectionDate(const char* source, const QString& owner, const QString& invoice, const QDate& date);
+// The corrections that a run has posted to a later month than its own, which the user is told.
+class LaterCorrections {
+public:
+    void Note(const QString& owner, const QString& invoice, const QDate& posted);
+    void Tell(const QDate& runDate, const QString& title) const;
+
+private:
+    QStringList texts;
+};
 // Whether the ledger has ever had a posting of the invoice, which may be gone since. Keys as they are stored.
 bool WasInvoicePosted(const char* source, const QString& owner, const QString& invoice);
 // The month in which an invoice of this number that came to one of these amounts was settled; invalid: there was
@@ -42,6 +56,10 @@ bool WasInvoiceConverted(const char* source, const QString& owner, const QString
 bool HasConvertedInvoices(const char* source); // any
 // Whether the company has or had the invoice, so that no conversion brings it back.
 bool WasInvoiceKnown(const char* source, const QString& owner, const QString& invoice);
+
+// Which of the new invoices, told by a query of their dates, belong to another month than that of the posting date:
+// "3 of December 2010". Those of closed months are left out, since nothing can be posted there.
+QString InvoicesOfOtherMonths(const char* dates, const QDate& postingDate);
 
 // A row of "Open Invoices", a work table for reports: an invoice that was open at the end of a month.
 class clsOpenInvoice : public Record {

@@ -41,9 +41,9 @@ void FillBudgetRemaining(clsPOBudgetRemaining& rows, const QString& jobs, const 
         rows.Category = row[1].ToText();
         rows.Budget = row[2].ToMoney();
         rows.ActualCost = row[3].ToMoney();
-        rows.POAmount = budgets.Ordered(rows.Job(), rows.Category());
         rows.Retainage = budgets.Retainage.Of(rows.Job(), rows.Category());
-        rows.BudgetAvailable = rows.Budget() - rows.ActualCost() - rows.POAmount() - rows.Retainage();
+        rows.POAmount = budgets.Ordered(rows.Job(), rows.Category()) + rows.Retainage();
+        rows.BudgetAvailable = rows.Budget() - rows.ActualCost() - rows.POAmount();
         rows.CategoryName = row[4].ToText();
         rows.JobName = row[5].ToText();
         rows.Save();

@@ -14,7 +14,7 @@ public:
     Field<QString> Category{this, "Category", 6, Key<6>};
     Field<Money> Budget{this, "Budget"};
     Field<Money> ActualCost{this, "Actual cost"};
-    Field<Money> POAmount{this, "PO Amount"};  // issued, and not yet invoiced
+    Field<Money> POAmount{this, "PO Amount"};  // issued and not yet invoiced, and the retainage
     Field<Money> Retainage{this, "Retainage"}; // held back from subcontractors
     Field<Money> BudgetAvailable{this, "Budget Available"};
     Field<QString> CategoryName{this, "Category Name", 50};

@@ -2,6 +2,7 @@
 
 #include "shared/Messages.h"
 #include "shared/Session.h"
+#include "shared/Today.h"
 #include "shared/clsMultiUser.h"
 
 clsControlInfo::clsControlInfo(Database& database)
@@ -79,7 +80,7 @@ QDate clsControlInfo::SysDate() const {
 }
 
 bool clsControlInfo::TypeSysDate(const QDate& date) {
-    const bool isOwn = date < QDate::currentDate();
+    const bool isOwn = date < Today();
     const bool done = Update([&](clsControlInfo& fresh) {
         if (!isOwn || date > fresh.CompanyDate()) fresh.CompanyDate = date;
     });
@@ -92,7 +93,7 @@ void clsControlInfo::EndOwnSysDate() {
 }
 
 void clsControlInfo::MoveSysDate(const QDate& date) {
-    if (date > CompanyDate() && date <= QDate::currentDate()) CompanyDate = date;
+    if (date > CompanyDate() && date <= Today()) CompanyDate = date;
 }
 
 QDate clsControlInfo::EarliestGLPostingDate() const {

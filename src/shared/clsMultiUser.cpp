@@ -275,6 +275,9 @@ bool MayTryAgain(const QString& refusal, const QString& title, bool& hasConsent)
 
 QString RenewProcessLocks() {
     const QHash<int, QString> held = processes;
+    // Without the session's file the rows that are still there don't count.
+    if (!held.isEmpty() && Colleagues().ReturnToWork)
+        if (const QString reason = Colleagues().ReturnToWork(); !reason.isEmpty()) return reason;
     for (auto lock = held.begin(); lock != held.end(); ++lock) {
         if (clsLock().Read("=", lock.key())) continue;
         HeldLock again;

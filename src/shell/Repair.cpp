@@ -170,13 +170,17 @@ QString Rebuild(const QString& path) {
     QFile::remove(rebuilt);
     QStringList incomplete;
     {
-        Database damaged(path), fresh(rebuilt, Database::Create);
+        // Nobody saves what the new file would lack, neither now nor later: a computer that seemed to have stopped may
+        // still have the damaged one open.
+        Database locked(path), damaged(path), fresh(rebuilt, Database::Create);
+        const Transaction nobodySaves(locked);
         if (!damaged.HasTable(QStringLiteral("Control Information")))
             throw DatabaseError(SQLITE_CORRUPT, QStringLiteral("It holds no books."));
         incomplete = Rescue(damaged, fresh);
+        fresh.Close();
+        KeepAs(path, kept);
+        MoveOver(rebuilt, path, path);
     }
-    ReplaceDatabase(rebuilt, path, kept);
-    QFile::remove(rebuilt);
     const QString lost =
         incomplete.isEmpty()
             ? QStringLiteral("All records could be read.")
@@ -283,7 +287,7 @@ void BringMonthsBack(const QString& folder, MonthsInBackups& backups, QString& r
 } // namespace
 
 RepairResult RepairCompany() {
-    const QString path = CompanyDatabasePath();
+    const QString path = FindFile(CompanyDatabasePath());
     CompanyDatabase().Close();
     QString report;
     bool isDamaged = false;

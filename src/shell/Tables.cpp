@@ -59,19 +59,28 @@ static void AddJobCostTables(LayoutSet& set) {
 // By the dates that tell in older files when an invoice was processed and when it was paid.
 static const char* const FirstInvoiceMonths = R"(
     SELECT Source, Owner, Invoice, date(Posted, 'start of month', '+1 month', '-1 day') AS Month, sum(Invoiced),
-        sum(Settled) FROM (
+        sum(Settled), max(Entered) FROM (
         SELECT 'AP' AS Source, Vendor AS Owner, Invoice, "Date Processed" AS Posted, Gross + Adjustment -
-            "Retainage amount" - "Workers Comp" - "General Liability" AS Invoiced, 0 AS Settled
+            "Retainage amount" - "Workers Comp" - "General Liability" AS Invoiced, 0 AS Settled, 1 AS Entered
             FROM "%1"."AP Invoices" WHERE Type = 1
         UNION ALL SELECT 'AP', p.Vendor, p.Invoice, max(p.Date, coalesce(i."Date Processed", '')), 0,
-            p.Amount + p.Discount FROM "%1"."AP Payments" AS p JOIN "%1"."AP Invoices" AS i
+            p.Amount + p.Discount, 0 FROM "%1"."AP Payments" AS p JOIN "%1"."AP Invoices" AS i
             USING (Vendor, Invoice, Type) WHERE i.Type = 1
         UNION ALL SELECT 'AR', CustomerID, InvoiceNumber, "Date Processed", Amount + Adjustment +
-            "Sales tax amount" - RetainageAmount, 0 FROM "%1"."AR Invoices" WHERE Processed = 1
+            "Sales tax amount" - RetainageAmount, 0, 1 FROM "%1"."AR Invoices" WHERE Processed = 1
         UNION ALL SELECT 'AR', p.CustomerID, p.InvoiceNumber, max(r.DepositDate, coalesce(i."Date Processed", '')),
-            0, p.Amount FROM "%1"."AR Payments" AS p JOIN "%1"."AR Receipts" AS r USING (ReceiptID)
+            0, p.Amount, 0 FROM "%1"."AR Payments" AS p JOIN "%1"."AR Receipts" AS r USING (ReceiptID)
             JOIN "%1"."AR Invoices" AS i USING (CustomerID, InvoiceNumber, Processed) WHERE i.Processed = 1)
     WHERE Posted <> '' GROUP BY Source, Owner, Invoice, Month)";
+
+// The last month in which something was invoiced after nothing was. What was taken over had been posted before.
+static const char* const FirstEntries = R"(
+    UPDATE "%1"."Invoice Months" SET Entered = 1 WHERE (Source, Owner, Invoice, Month) IN (
+        SELECT Source, Owner, Invoice, max(Month) FROM (SELECT *, sum(Invoiced) OVER (PARTITION BY Source, Owner,
+            Invoice ORDER BY Month) - Invoiced AS Former FROM "%1"."Invoice Months" WHERE Source IN ('AP', 'AR')) AS m
+        WHERE Invoiced <> 0 AND Former = 0 AND NOT EXISTS (SELECT 1 FROM "%1"."Invoice Months" AS c
+            WHERE c.Source = 'C' || substr(m.Source, 2) AND c.Owner = m.Owner AND c.Invoice = m.Invoice)
+        GROUP BY Source, Owner, Invoice))";
 
 // As the items and employees are on file; for those that were deleted it isn't known.
 static const char* const FirstTakenItems = R"(
@@ -163,6 +172,7 @@ static void FirstEnds(Database& database, const QByteArray& schema) {
 
 const QList<NewColumn>& NewColumns() {
     static const QList<NewColumn> columns{
+        {"Invoice Months", "Entered", FirstEntries},
         {"Bank account", "Invoices from",
          R"(UPDATE "%1"."Bank account" SET "Invoices from" = "Statement start date")"},
         {"PR Deduction detail", "Function", FirstTakenItems},

@@ -2,6 +2,7 @@
 
 #include "ar/ARLibrary.h"
 #include "ar/ARReceipts.h"
+#include "ar/CashAccountChange.h"
 #include "ar/clsARInvoice.h"
 #include "gl/GLPeriodClose.h"
 #include "jc/JobEdit.h"
@@ -74,6 +75,10 @@ void Bill(const clsTMInvoice& from, const Markups& rows) {
 // While it is on file, a paid invoice tells that it was billed.
 const KeepPaidInvoices kept("(i.Source = 'TM' AND EXISTS (SELECT 1 FROM \"TM Invoice\" t WHERE t.Customer = "
                             "i.CustomerID AND i.InvoiceNumber = 'TM' || trim(t.Invoice)))");
+
+// A processed one may be billed anew.
+const NamesCashAccount bills("T&M invoice", "T&M invoices", "TM Invoice", "Cash Acct",
+                             "\"Is Processed\" <> '1'");
 
 const FollowCostKeys costs([](const FollowCostKeys::Renamed& renamed) {
     QList<std::pair<Bookmark, QString>> keys; // first, since a cost may have taken the key of another one

@@ -275,6 +275,14 @@ TEST_F(InvoiceEntry, WhatFallsDueOnAPaidInvoiceIsNotOnHold) {
     Edit.Invoice.Hold = true; // the rest, by the user
     ASSERT_TRUE(Edit.Save());
     EXPECT_TRUE(isHeld());
+    Open();
+    Edit.Invoice.Hold = false;
+    Edit.Invoice.Description = "";
+    Edit.Invoice.Gross = 100_usd;
+    Edit.Recalculate();
+    EXPECT_TRUE(Edit.RemoveLine(2));
+    ASSERT_TRUE(Edit.Save());
+    EXPECT_TRUE(clsAPInvoice().TransactionList().isEmpty()) << "as it was processed";
 }
 
 TEST_F(InvoiceEntry, ChecksLines) {

@@ -1,5 +1,8 @@
 #include "Checks.h"
 #include "ap/APInvoiceRun.h"
+#include "ap/APReportTables.h"
+#include "gl/EntryMonths.h"
+#include "shared/report/clsReport.h"
 
 namespace {
 
@@ -128,6 +131,50 @@ TEST_F(InvoiceRunTest, AnEarlierDateAndAnotherCashAccountHoldForTheirRun) {
         EXPECT_EQ(ControlInfo().APCashAccount(), each.CashStays);
     }
     EXPECT_EQ(Posted(10200), -80_usd);
+}
+
+TEST_F(InvoiceRunTest, NoMonthBeforeItsInvoiceGetsACorrection) {
+    Money removed; // taken for paid
+    const auto check = [&](const QDate& monthEnd, Money expected) {
+        for (int account : {50100, 20100})
+            EXPECT_EQ(CompanyDatabase()
+                          .QueryValue(QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\" WHERE "
+                                                     "Account = ? AND \"Posting date\" <= ?"),
+                                      {account, monthEnd})
+                          .ToMoney(),
+                      expected);
+        clsReport report;
+        clsOpenInvoice& open = report.WorkTable<clsOpenInvoice>();
+        FillOpenAPInvoices(open, {}, monthEnd);
+        Money total;
+        for (const clsOpenInvoice& invoice : Each(open)) total += invoice.Invoiced() - invoice.Settled();
+        EXPECT_EQ(total, expected - removed);
+    };
+    for (const MonthStep& step : MonthSteps) {
+        SCOPED_TRACE(&step - MonthSteps);
+        if (step.What == MonthStep::Remove) {
+            removed = Stored("ACE", "1").Gross();
+            ASSERT_TRUE(Stored("ACE", "1").Delete());
+            continue;
+        }
+        if (step.What == MonthStep::Enter) Bill("ACE", "1", {{1_usd}});
+        Change(
+            "1",
+            [&](clsAPInvoice& invoice) {
+                if (step.Amount) invoice.Gross = invoice.Lines().front().Amount = Money(step.Amount);
+            },
+            step.What == MonthStep::Enter    ? clsAPInvoice::Add
+            : step.What == MonthStep::Change ? clsAPInvoice::Change
+                                             : clsAPInvoice::Remove);
+        if (step.What == MonthStep::Enter) ASSERT_TRUE(Stored("ACE", "1").Delete());
+        if (step.IsMoved)
+            User.Expect("since September 2010 doesn't have the invoice:\n\nInvoice 1 of ACE: October 2010");
+        APInvoiceRun run;
+        run.Date = step.IsEarly ? QDate(2010, 9, 30) : QDate(2010, 10, 4);
+        ASSERT_TRUE(run.Process());
+        check({2010, 9, 30}, Money(step.Former));
+        check({2010, 10, 31}, Money(step.Former + step.Present));
+    }
 }
 
 TEST_F(InvoiceRunTest, NoDeletionOrCorrectionTakesBackMoreThanWasWithheldThisYear) {

@@ -8,6 +8,7 @@
 #include "ap/APReportTables.h"
 #include "ap/RemovePaidItems.h"
 #include "ap/Retainage.h"
+#include "gl/EntryMonths.h"
 #include "jc/JCLibrary.h"
 #include "jc/JobCost.h"
 #include "jc/JobEdit.h"
@@ -51,7 +52,7 @@ protected:
         clsAPInvoice& invoice = edit.Invoice;
         if (edit.State() == APInvoiceEdit::New) edit.CreditMemo = Any(5) == 0;
         invoice.DiscountExpires = AnyDay();
-        invoice.PayDate = QDate(2010, 9, 30);
+        invoice.PayDate = QDate(2010, 12, 31);
         invoice.Gross = invoice.Gross() + Money::FromCents(1000 + Any(90000));
         edit.Recalculate();
         if (Any(3) == 0) { // the date is corrected
@@ -238,10 +239,22 @@ protected:
         vendor.WCWithholdingRate = 3 + Any(40) / 10.0;
         EXPECT_TRUE(vendor.Save());
     }
-    void Process() {
+    void Process() { Process(AnyDay()); }
+    void Process(const QDate& date) {
         APInvoiceRun run;
-        run.Date = AnyDay();
-        run.Process();
+        run.Date = date;
+        Entries.Follow(date, [&] { run.Process(); });
+    }
+    // Somebody finishes an earlier month, and corrects or deletes what was processed since.
+    void FinishMonth() {
+        for (int number = Invoices; number > 0 && number > Invoices - 5; --number) {
+            APInvoiceEdit edit;
+            if (Any(3))
+                Enter(QString::number(number));
+            else if (edit.Open("ACE", QString::number(number)) && edit.State() != APInvoiceEdit::New)
+                edit.Delete();
+        }
+        Process(AnyDay().addMonths(-Any(Month - 8)));
     }
     static Money Sum(const char* sql) {
         return CompanyDatabase().QueryValue(QString::fromLatin1(sql)).ToMoney();
@@ -302,7 +315,8 @@ protected:
         }
     }
 
-    int Month = 9;
+    int Month = 9, Invoices = 0;
+    EntryMonths Entries{"AP", "SELECT Vendor, Invoice FROM \"AP Invoices\" WHERE Type = 1"};
     Consenting Everyone;
     std::mt19937 Random;
     int HandWritten = 5000;
@@ -311,14 +325,13 @@ protected:
 } // namespace
 
 TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
-    int invoices = 0;
     for (int step = 0; step < 300 && !HasFailure(); ++step) {
         SCOPED_TRACE(step);
         Month = 9 + step / 75;
         switch (Any(12)) {
         case 0:
         case 1:
-            Enter(QString::number(invoices && Any(3) == 0 ? 1 + Any(invoices) : ++invoices));
+            Enter(QString::number(Invoices && Any(3) == 0 ? 1 + Any(Invoices) : ++Invoices));
             break;
         case 2:
             PayAll();
@@ -345,7 +358,7 @@ TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
             TypeOver();
             break;
         case 9:
-            if (invoices) CorrectDiscount(QString::number(1 + Any(invoices)));
+            if (Invoices) CorrectDiscount(QString::number(1 + Any(Invoices)));
             break;
         default:
             Process();
@@ -360,6 +373,8 @@ TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
     EXPECT_EQ(Posted(10100), 0_usd);
     EXPECT_EQ(Posted(OtherCash), 0_usd);
     EXPECT_EQ(Posted(70100), 0_usd);
+    Enter(QString::number(++Invoices)); // the last release may have left nothing held back
+    Process();
     const RetainageToCome retainage;
     EXPECT_TRUE(retainage.IsAnyOf({}));
     std::map<const char*, Money> costs;
@@ -373,4 +388,28 @@ TEST_F(PayablesAgree, ToTheCentWhateverIsDone) {
     for (int i = 0; i < 9; ++i) PayAll();
     EXPECT_GT(RemovePaidItems({2010, 12, 31}), 0);
     CompareMonths();
+}
+
+TEST_F(PayablesAgree, MonthByMonthWhileTwoAreWorkedOn) {
+    for (int step = 0; step < 80 && !HasFailure(); ++step) {
+        SCOPED_TRACE(step);
+        Month = 9 + step / 20;
+        switch (Any(5)) {
+        case 0:
+        case 1:
+            Enter(QString::number(++Invoices));
+            break;
+        case 2:
+            PayAll();
+            break;
+        case 3:
+            FinishMonth();
+            break;
+        default:
+            Process();
+        }
+        Compare();
+        CompareMonths();
+    }
+    EXPECT_GT(Entries.Moved(), 0);
 }

@@ -4,6 +4,8 @@
 #include "ar/CustomerYearEnd.h"
 #include "ar/InvoiceEntry.h"
 #include "ar/Receivables.h"
+#include "gl/EntryMonths.h"
+#include "shared/report/clsReport.h"
 
 namespace {
 
@@ -149,6 +151,48 @@ TEST_F(ARProcessTest, ADeletionTakesEverythingBack) {
     EXPECT_EQ(Posted(), (QList{0_usd, Money(-1000), 0_usd, 0_usd, Money(-1000)}));
     EXPECT_EQ(Purchases(), 0_usd);
     EXPECT_EQ(invoice.RecordCount(), 0);
+}
+
+TEST_F(ARProcessTest, NoMonthBeforeItsInvoiceGetsACorrection) {
+    const QDate former(2010, 3, 31), present(2010, 4, 30);
+    Money removed; // taken for paid
+    const auto check = [&](const QDate& monthEnd, Money expected) {
+        for (int account : {Income, Receivable})
+            EXPECT_EQ(CompanyDatabase()
+                          .QueryValue(QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\" WHERE "
+                                                     "Account = ? AND \"Posting date\" <= ?"),
+                                      {account, monthEnd})
+                          .ToMoney(),
+                      expected);
+        clsReport report;
+        clsOpenInvoice& open = report.WorkTable<clsOpenInvoice>();
+        FillARReportDetail(report.WorkTable<clsARDetail>(), open, {}, monthEnd);
+        Money total;
+        for (const clsOpenInvoice& invoice : Each(open)) total += invoice.Invoiced() - invoice.Settled();
+        EXPECT_EQ(total, expected - removed);
+    };
+    for (const MonthStep& step : MonthSteps) {
+        SCOPED_TRACE(&step - MonthSteps);
+        clsARInvoice invoice;
+        if (step.What == MonthStep::Remove) {
+            ASSERT_TRUE(Stored(invoice, clsARInvoice::ProcessedCopy).Delete());
+            removed = invoice.Amount();
+            continue;
+        }
+        if (step.What == MonthStep::Enter)
+            Begin(invoice);
+        else
+            Stored(invoice, clsARInvoice::ProcessedCopy)
+                .MakePending(step.What == MonthStep::Change ? clsARInvoice::Change : clsARInvoice::Remove);
+        if (step.Amount) invoice.Amount = Money(step.Amount);
+        invoice.SaveWhole();
+        if (step.IsMoved)
+            User.Expect("since March 2010 doesn't have the invoice:\n\nInvoice 1001 of 12: April");
+        ARInvoiceBatch batch;
+        ASSERT_TRUE(ProcessPendingInvoices(step.IsEarly ? former : QDate(2010, 4, 4), batch));
+        check(former, Money(step.Former));
+        check(present, Money(step.Former + step.Present));
+    }
 }
 
 // Else nobody would ever bill it again.

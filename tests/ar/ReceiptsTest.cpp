@@ -1,3 +1,4 @@
+#include "Reports.h"
 #include "ar/ARLibrary.h"
 #include "ar/ARProcess.h"
 #include "ar/ARReceipts.h"
@@ -401,10 +402,108 @@ TEST_F(ReceiptsTest, RetainageThatACreditMemoHasTakenBackNeedsNoQuestion) {
         clsARInvoice invoice;
         Begin(invoice, amount < Money() ? "CM" : "1", clsARInvoice::ProcessedCopy);
         invoice.Amount = amount;
+        if (amount > Money()) invoice.Job = "200"; // a bad debt names none
         invoice.RetainageAmount = amount.Times(0.1);
         invoice.RetainageRateEntered = false;
         PayInFull(invoice, {2009, 9, 1});
     }
     EXPECT_EQ(RemovePaidReceipts({2009, 9, 15}), 2);
     EXPECT_EQ(clsARInvoice().RecordCount(), 0);
+}
+
+// Two windows of users who work with processing dates of their own
+TEST_F(ReceiptsTest, EachWindowListsWhatItHasReceived) {
+    ReportTray tray;
+    for (const char* number : {"1001", "1002", "1003", "1004"}) AddInvoice(number, 100_usd);
+    ARReceiptBatch colleague(QDate(2010, 3, 8));
+    ASSERT_TRUE(Receive({11_usd}));
+    const auto theirs = [&](Money amount) {
+        clsARReceipt receipt;
+        receipt.AddNew();
+        receipt.Customer = "12";
+        receipt.Amount = amount;
+        QList<AROpenInvoice> invoices = OpenARInvoices(QStringLiteral("12"));
+        invoices[1].Payment = amount;
+        return colleague.Process(receipt, invoices);
+    };
+    ControlInfo().TypeSysDate(QDate(2010, 3, 8));
+    AddInvoice("1002", 100_usd, clsARInvoice::PendingCopy);
+    QList<AROpenInvoice> before = OpenARInvoices(QStringLiteral("12"));
+    clsARInvoice().Delete("12", "1002", clsARInvoice::PendingCopy);
+    ASSERT_TRUE(theirs(22_usd));
+    EXPECT_EQ(ControlInfo().ARBatchNumber(), 1) << "as the other one's";
+    ASSERT_TRUE(Receive({12_usd}));
+    clsARReceipt outdated;
+    outdated.AddNew();
+    outdated.Customer = "12";
+    before[0].Payment = 50_usd;
+    User.Expect("Invoice 1001 was changed or paid since you opened this list.");
+    EXPECT_FALSE(Batch.Process(outdated, before));
+    ASSERT_TRUE(theirs(23_usd));
+    for (ARReceiptBatch* batch : {&Batch, &colleague}) {
+        User.Expect("Process General Ledger postings?", AnswerNo);
+        batch->End();
+        EXPECT_EQ(tray.Printed.last().count(QRegularExpression(QStringLiteral("Receipt \\d+ "))), 2)
+            << qPrintable(tray.Printed.last());
+        EXPECT_TRUE(tray.Printed.last().contains(batch == &Batch ? u" 23.00" : u" 45.00"));
+    }
+}
+
+TEST_F(ReceiptsTest, ASecondPaymentDoesNotReplaceTheFirstUnasked) {
+    const FieldBase* wrong = nullptr;
+    InvoiceEntry entry;
+    ASSERT_TRUE(entry.Open(QStringLiteral("12"), QStringLiteral("1001")));
+    entry.Invoice.Amount = 1000_usd;
+    entry.Invoice.DueDate = QDate(2010, 4, 10);
+    const auto pay = [&](int type, const char* number, Money amount) {
+        entry.OpenPayment();
+        entry.Receipt.PmtType = quint8(type);
+        entry.Receipt.Check = number;
+        entry.Receipt.Amount = amount;
+        entry.Receipt.CheckDate = entry.Receipt.DepositDate = QDate(2010, 3, 15);
+        return entry.TakePayment(wrong);
+    };
+    ASSERT_TRUE(pay(clsARReceipt::Checks, "5001", 100_usd));
+    ASSERT_TRUE(entry.Save(wrong));
+    ASSERT_TRUE(entry.Open(QStringLiteral("12"), QStringLiteral("1001")));
+    EXPECT_TRUE(pay(clsARReceipt::Checks, "5001", 110_usd)) << "a corrected amount";
+    User.Expect("This replaces check 5001 of $110.00.", AnswerNo);
+    EXPECT_FALSE(pay(clsARReceipt::Checks, "5002", 200_usd));
+    User.Expect("This replaces check 5001 of $110.00.", AnswerNo);
+    EXPECT_FALSE(pay(clsARReceipt::Cash, "", 200_usd));
+    EXPECT_EQ(entry.Invoice.TotalPayments(), 110_usd);
+    User.Expect("This replaces check 5001 of $110.00.", AnswerYes);
+    EXPECT_TRUE(pay(clsARReceipt::Checks, "5002", 110_usd));
+    EXPECT_TRUE(pay(clsARReceipt::Checks, "5002", 120_usd)) << "asked once";
+}
+
+TEST_F(ReceiptsTest, RetainageBeyondTheBalanceIsThatOfCustomersAndJobs) {
+    AddCustomer("14");
+    const struct {
+        const char *Customer, *Number, *Job;
+        Money Retained, Billed;
+    } invoices[] = {
+        {"12", "1", "A", 1000_usd, {}},    {"12", "2", "B", 500_usd, {}},
+        {"12", "3", "C", 100_usd, {}},     {"12", "4", "C", {}, 300_usd}, // more than it held back
+        {"12", "CM", "", Money(-600), {}},                                // a bad debt
+        {"14", "5", "A", 70_usd, {}},      {"14", "6", "", 7_usd, {}}};
+    for (const auto& [customer, number, job, retained, billed] : invoices) {
+        clsARInvoice invoice;
+        Begin(invoice, number, clsARInvoice::ProcessedCopy);
+        invoice.Customer = customer;
+        invoice.Job = job;
+        invoice.RetainageAmount = retained;
+        if (billed) invoice.Amount = billed;
+        if (billed) invoice.IncomeAccount = Retainage;
+        invoice.Paid = true;
+        ASSERT_TRUE(invoice.Save());
+    }
+    const struct {
+        const char *Customers, *Jobs;
+        Money Held;
+    } cases[] = {{"", "", 977_usd},    {"12", "", 900_usd},  {"14", "", 77_usd},  {"", "A", 970_usd},
+                 {"12", "B", 500_usd}, {"12", "C", Money()}, {"14", "B", Money()}};
+    for (const auto& [customers, jobs, held] : cases)
+        EXPECT_EQ(RetainageBeyondBalance(QString::fromLatin1(customers), QString::fromLatin1(jobs)), held)
+            << customers << "/" << jobs;
 }

@@ -3,6 +3,7 @@
 #include "ar/ARReceipts.h"
 #include "ar/InvoiceEntry.h"
 #include "ar/Receivables.h"
+#include "gl/EntryMonths.h"
 #include "shared/report/clsReport.h"
 #include <random>
 
@@ -63,9 +64,18 @@ protected:
             EXPECT_TRUE(ARReceiptBatch({2010, Month, 20}).Process(receipt, invoices));
         }
     }
-    void Process() {
-        ARInvoiceBatch batch;
-        EXPECT_TRUE(ProcessPendingInvoices({2010, Month, 15}, batch));
+    void Process() { Process(Month); }
+    void Process(int month) {
+        const QDate date(2010, month, 15);
+        Entries.Follow(date, [&] {
+            ARInvoiceBatch batch;
+            EXPECT_TRUE(ProcessPendingInvoices(date, batch));
+        });
+    }
+    // Somebody finishes an earlier month, and corrects what was processed since.
+    void FinishMonth() {
+        for (int number = 1; number <= 6; ++number) Bill(QString::number(number));
+        Process(3 + Any(Month - 2));
     }
     static Money Sum(const char* sql) {
         return CompanyDatabase().QueryValue(QString::fromLatin1(sql)).ToMoney();
@@ -116,6 +126,7 @@ protected:
     }
 
     int Month = 3;
+    EntryMonths Entries{"AR", "SELECT CustomerID, InvoiceNumber FROM \"AR Invoices\" WHERE Processed = 1"};
     Consenting Everyone;
     std::mt19937 Random;
 };
@@ -143,6 +154,8 @@ TEST_F(ReceivablesAgree, ToTheCentWhateverIsDone) {
                 voidReceipt(receipts[Any(int(receipts.size()))]);
             break;
         case 4:
+            FinishMonth();
+            break;
         case 5:
             Process();
             break;
@@ -162,5 +175,8 @@ TEST_F(ReceivablesAgree, ToTheCentWhateverIsDone) {
     CompareMonths();
     Enter(QStringLiteral("1")); // its number is free again
     Process();
+    Bill(QStringLiteral("1"));
+    Process(3);
     CompareMonths();
+    EXPECT_GT(Entries.Moved(), 0);
 }

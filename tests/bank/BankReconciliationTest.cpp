@@ -149,6 +149,11 @@ TEST_F(BankReconciliationTest, TheItemsAreThoseOfTheAccount) {
     EXPECT_EQ(Shown(statement, Journal).left(24), u"1  |1  |1 ?|1 ?|20100915"); // July too
     EXPECT_TRUE(statement.List(Journal)[0].IsOlder && !statement.List(Journal)[1].IsOlder);
     EXPECT_EQ(statement.Totals().Debits, 3.20_usd);
+    Bank.StatementStartDate = QDate(2009, 7, 15); // one statement over eight months
+    ASSERT_TRUE(Bank.Save());
+    BankReconciliation longer(Bank);
+    ASSERT_TRUE(longer.Gather(false));
+    EXPECT_EQ(Shown(longer, Journal).left(15), u"1  |1  |1  |201");
 
     clsBankAcct other; // whose check 101 then is
     other.AddNew();
@@ -312,6 +317,25 @@ TEST_F(BankReconciliationTest, AStatementOfAClosedMonthIsStoredPostedAndRolledFo
     EXPECT_TRUE(march.List(Deposits).empty());
     ASSERT_EQ(march.List(Journal).size(), 1u); // the entry that the bank had not shown
     EXPECT_EQ(march.List(Journal)[0].Amount, -40_usd);
+}
+
+TEST_F(BankReconciliationTest, AReportThatIsNotPrintedIsShownOnce) {
+    struct Refusing : ReportTray {
+        explicit Refusing(bool hasPrinter) : Has(hasPrinter) {}
+        bool HasPrinter() const override { return Has; }
+        bool Print(const std::shared_ptr<const ReportPages>& report, bool) override {
+            if (!Has) Preview(report);
+            return false;
+        }
+        const bool Has;
+    };
+    BankReconciliation statement(Bank);
+    ASSERT_TRUE(statement.Gather(false));
+    for (bool hasPrinter : {true, false}) {
+        Refusing printer(hasPrinter);
+        statement.Print();
+        EXPECT_EQ(printer.Shown.size(), 1) << hasPrinter;
+    }
 }
 
 TEST_F(BankReconciliationTest, OnlyChargesThatTheBankTookArePosted) {

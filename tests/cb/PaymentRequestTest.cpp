@@ -1,10 +1,13 @@
 #include "ar/ARProcess.h"
 #include "ar/ARReceipts.h"
+#include "ar/CashAccountChange.h"
 #include "ar/InvoiceEntry.h"
 #include "ar/Receivables.h"
+#include "ar/clsARRecurringInvoice.h"
 #include "cb/ContractEdit.h"
 #include "cb/PaymentRequests.h"
 #include "gl/GLPeriodClose.h"
+#include "tm/TMInvoiceEdit.h"
 
 // Contract 12 of customer 12: 10,000.00 at 10 % retainage on work and 5 % on materials.
 class PaymentRequestTest : public ReceivablesTest {
@@ -579,4 +582,86 @@ TEST_F(PaymentRequestTest, TheNextApplicationIsForTheNextPeriod) {
         EXPECT_EQ((Dates{edit.Contract.PeriodFrom(), edit.Contract.PeriodTo(), edit.Contract.DueDate()}),
                   after);
     }
+}
+
+// The firm changes its bank: what is received from then on must reach the new one.
+TEST_F(PaymentRequestTest, CustomersMoneyFollowsTheFirmToItsNewBank) {
+    constexpr int NewBank = 10200;
+    AddAccount(NewBank, "D", {});
+    const auto receive = [this](Money most = 100000_usd) { // all, or a part of the first
+        QList<AROpenInvoice> open = OpenARInvoices(QStringLiteral("12"));
+        clsARReceipt receipt;
+        receipt.AddNew();
+        receipt.Customer = "12";
+        for (AROpenInvoice& invoice : open) {
+            invoice.Payment = std::min(invoice.Balance, most);
+            most -= invoice.Payment;
+            receipt.Amount = receipt.Amount() + invoice.Payment;
+        }
+        ARReceiptBatch batch(QDate(2010, 3, 20));
+        ASSERT_TRUE(batch.Process(receipt, open));
+    };
+    clsARInvoice invoice;
+    for (const char* number : {"1001", "1002"}) {
+        Begin(invoice, number);
+        ASSERT_TRUE(invoice.Save());
+    }
+    Request(2000_usd);
+    Process();
+    Post();
+    receive(300_usd); // of 1001
+    clsARRecurringInvoice recurring;
+    recurring.AddNew();
+    recurring.Customer = "12";
+    recurring.Invoice = "RENT";
+    recurring.CashAccount = Cash;
+    ASSERT_TRUE(recurring.Save());
+    TMInvoiceEdit bill;
+    ASSERT_TRUE(bill.Open(QStringLiteral("12"), {}));
+    ASSERT_TRUE(bill.Save());
+    InvoiceEntry entry;
+    ASSERT_TRUE(entry.Open(Key.Customer, QStringLiteral("1002")));
+    entry.Invoice.DueDate = QDate(2010, 4, 10);
+
+    const auto change = [](int account) {
+        ASSERT_TRUE(RunInTransaction(CompanyDatabase(), QStringLiteral("Control Information"), [account] {
+            ControlInfo().Read();
+            const int former = ControlInfo().ARCashAccount();
+            ControlInfo().Update([account](clsControlInfo& company) { company.ARCashAccount = account; });
+            FollowCashAccount(former);
+        }));
+    };
+    User.Expect("still goes to account 10100 for:\n\n3 open invoices\n1 recurring invoice\n1 contract\n1 T&M "
+                "invoice\n\nLet it go to 10200 from now on?\n\n1 open invoice with payments keeps 10100.",
+                AnswerYes);
+    change(NewBank);
+    const FieldBase* wrong = nullptr;
+    User.Expect("Nothing was saved: another user has changed");
+    EXPECT_FALSE(entry.Save(wrong));
+    EXPECT_EQ(entry.Invoice.CashAccount(), NewBank);
+    entry.Close();
+    ASSERT_TRUE(recurring.Read("=", "12", "RENT"));
+    EXPECT_EQ(recurring.CashAccount(), NewBank);
+    ASSERT_TRUE(bill.Open(QStringLiteral("12"), QStringLiteral("1")));
+    EXPECT_EQ(bill.Invoice.CashAccount(), NewBank);
+
+    const auto posted = [](int account) {
+        return CompanyDatabase()
+            .QueryValue("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = ?", {account})
+            .ToMoney();
+    };
+    receive();
+    EXPECT_EQ(posted(Cash), 1000_usd) << "1001";
+    EXPECT_EQ(posted(NewBank), 3000_usd) << "1002, the request and its retainage";
+    for (const bool isVoided : {true, false}) { // the next request, which is billed again after a void
+        Request(3000_usd);
+        Process();
+        ASSERT_TRUE(invoice.Read("=", "12", Payment2, clsARInvoice::PendingCopy));
+        EXPECT_EQ(invoice.CashAccount(), NewBank);
+        if (isVoided) ASSERT_TRUE(VoidLastPaymentRequest(Key));
+    }
+    Post();
+    receive();
+    EXPECT_EQ(posted(Cash), 1000_usd);
+    EXPECT_EQ(posted(NewBank), 6000_usd);
 }

@@ -229,13 +229,41 @@ TEST_F(SablecrestFirmTest, WorksOnWithTheBooksThatCameOver) {
     EXPECT_EQ(Now(12000), 0_usd);
 }
 
-// It has had the receivables since the first run, which could not take them for want of an account.
-TEST_F(SablecrestFirmTest, ALaterRunNamesOnlyWhatTheLedgerLacks) {
+TEST_F(SablecrestFirmTest, TheFirstConversionWaitsForTheIncomeAccountAndBringsAll) {
+    const auto enter = [](int account) {
+        ControlInfo().Update([account](clsControlInfo& fresh) { fresh.ARIncomeAccount = account; });
+    };
+    for (const auto& [account, said] : {std::pair{0, "Please enter the income account"},
+                                        {31000, "There is no account 31000 in Sablecrest."}}) {
+        enter(account);
+        User.Expect(QLatin1String(said));
+        EXPECT_FALSE(ConvertSablecrest(Files()));
+        EXPECT_EQ(clsGLAccount().RecordCount() + clsAPVendor().RecordCount(), 0);
+    }
+    enter(30100);
+    User.Expect(QStringLiteral("Conversion is complete.\n\nA job's next T&M invoice"));
+    ASSERT_TRUE(ConvertSablecrest(Files()));
+    EXPECT_TRUE(clsARInvoice().Read("=", "JONES", "77", clsARInvoice::ProcessedCopy));
+    enter(0); // a later one has no invoice that needs it
+    User.Expect(QStringLiteral("keeps its ledger"));
+    User.Expect(QStringLiteral("Conversion is complete."));
+    EXPECT_TRUE(ConvertSablecrest(Files()));
+}
+
+TEST_F(SablecrestFirmTest, WithoutReceivablesNoIncomeAccountIsNeeded) {
     ControlInfo().Update([](clsControlInfo& fresh) { fresh.ARIncomeAccount = 0; });
-    User.Expect(QStringLiteral("convert again:\nincome account"));
+    QFile::remove(Folder.filePath(QStringLiteral("ARDAT01.007")));
+    User.Expect(QStringLiteral("Conversion is complete."));
+    EXPECT_TRUE(ConvertSablecrest(Files()));
+}
+
+// It has had the receivables since the first run, which could not take them for want of a file.
+TEST_F(SablecrestFirmTest, ALaterRunNamesOnlyWhatTheLedgerLacks) {
+    QFile::remove(Folder.filePath(QStringLiteral("ARDAT64.007")));
+    User.Expect(QStringLiteral("ARDAT64.007"));
     User.Expect(QStringLiteral("A job's next T&M invoice would bill all past costs"));
-    EXPECT_FALSE(ConvertSablecrest(Files()));
-    ControlInfo().Update([](clsControlInfo& fresh) { fresh.ARIncomeAccount = 30100; });
+    ASSERT_TRUE(ConvertSablecrest(Files()));
+    Write("ARDAT64", {});
     User.Expect(QStringLiteral("keeps its ledger"));
     User.Expect(QStringLiteral("convert into a new company.\n\nSee \"What"));
     ASSERT_TRUE(ConvertSablecrest(Files()));

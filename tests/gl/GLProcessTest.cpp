@@ -181,6 +181,21 @@ TEST_F(GLProcessTest, JournalTotalsFollowTheSideOfTheStoredAccount) {
     Session().User = QStringLiteral("ANN");
 }
 
+TEST_F(GLProcessTest, APostingThatAColleagueProcessesMeanwhileIsNotPostedAgain) {
+    AddAccount(10100, "D", 0_usd);
+    Enter(10100, 75_usd);
+    ASSERT_TRUE(Journal.Load(1));
+    ASSERT_TRUE(ProcessGLPostings(0, 0, 0, 1));
+    Journal.Posting.Amount = 57_usd;
+    const QString refused = QStringLiteral("Another user has processed or deleted this posting meanwhile.");
+    User.Expect(refused);
+    EXPECT_FALSE(Journal.Save(Wrong));
+    User.Expect(refused);
+    EXPECT_FALSE(Journal.Delete());
+    EXPECT_EQ(clsGLPosting().RecordCount(), 0);
+    EXPECT_EQ(Balance(10100), 75_usd);
+}
+
 TEST_F(GLProcessTest, APostingThatTheBankHasClearedKeepsItsAmountAndAccount) {
     for (int account : {10100, 10200}) AddAccount(account, "D", 0_usd);
     Enter(10100, 75_usd);

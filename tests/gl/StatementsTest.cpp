@@ -287,6 +287,59 @@ Page 1 of 1
     EXPECT_FALSE(PrepareBalanceSheet(Report, {.OldestMonth = 23, .NewestMonth = 23}, {{2, file}}));
 }
 
+TEST_F(StatementsTest, WhatOneChartPostsToMayBeAHeadingOrATotalInAnother) {
+    const QTemporaryDir folder;
+    const QString second = folder.filePath(QStringLiteral("TW002.MDB")),
+                  third = folder.filePath(QStringLiteral("TW003.MDB"));
+    MakeCompany(second, 9,
+                {{10000, 0, "P", "D", "Checking", 1, 0, 0, 30000, 0, 0},
+                 {10200, 50, "P", "D", "Tools", 1, 0, 0, 20000, 0, 0},
+                 {10900, 0, "T", "D", "Total current assets", 1, 10000, 0, 50000, 0, 0},
+                 {19999, 0, "P", "D", "Deposits", 1, 0, 0, 300, 0, 0},
+                 {20000, 0, "P", "C", "Bank loan", 1, 0, 0, 40300, 0, 0},
+                 {29999, 0, "P", "C", "Capital", 1, 0, 0, 10000, 0, 0}});
+    MakeCompany(third, 9,
+                {{10200, 0, "P", "C", "Depreciation of tools", 1, 0, 0, 10, 0, 0},
+                 {19999, 10, "P", "D", "Deposits", 1, 0, 0, 30, 0, 0},
+                 {29999, 10, "P", "C", "Capital", 1, 0, 0, 20, 0, 0}});
+    for (const int total : {29999, 28500}) { // others may have accounts beyond it
+        CompanyDatabase().Execute(
+            QStringLiteral("UPDATE \"GL Accounts\" SET Account = ? WHERE Name LIKE 'TOTAL LIAB%'"), {total});
+        ASSERT_TRUE(PrepareBalanceSheet(Report, {.Trial = false}, {{2, second}, {3, third}}));
+        EXPECT_EQ(Text(), R"(
+                                         Test Builders
+                                  General Ledger Balance Sheet
+                                For the month of September, 2010
+                          This company and these other companies: 2, 3
+
+ASSETS
+      Checking                                                       30,000.00
+      Cash                                                            5,000.00
+      Tools                                                          19,990.00
+      Accumulated depreciation                                         (400.00)
+      Deposits                                                          330.00
+                                                                ---------------  ---------------
+   TOTAL ASSETS                                                                       54,920.00
+                                                                                 ===============
+
+
+LIABILITIES AND EQUITY
+      Bank loan                                                      40,300.00
+      Accounts payable                                                1,600.00
+      Retained earnings                                               2,000.00
+      Capital                                                        10,020.00
+                                                                ---------------  ---------------
+   TOTAL LIABILITIES AND EQUITY                                                       53,920.00
+      Profit (loss) not yet posted                                                     1,000.00
+                                                                                 ---------------
+   Liabilities, equity and profit                                                     54,920.00
+                                                                                 ===============
+
+Page 1 of 1
+)");
+    }
+}
+
 TEST_F(StatementsTest, DepreciationStandsInParenthesesWithoutAHeadingAboveIt) {
     CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Accounts\" WHERE Account = 10000"));
     CompanyDatabase().Execute(

@@ -405,14 +405,20 @@ TEST_F(CompanyFileTest, WhoWorksOnThoughHisComputerSeemedToHaveStoppedIsSeenAgai
     EXPECT_TRUE(QFile::exists(file)) << "it is the other computer's";
 }
 
-TEST_F(CompanyFileTest, NobodyGoesOnInBooksThatWereRestoredOrConvertedMeanwhile) {
+TEST_F(CompanyFileTest, NobodyGoesOnInBooksThatWereRestoredConvertedOrRebuiltMeanwhile) {
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
     Rename("after");
-    for (const bool isRestored : {true, false}) {
+    for (const char* done : {"restored", "converted", "rebuilt"}) {
         Database asleep(CompanyDatabasePath()); // on another computer
         EXPECT_EQ(asleep.Execute(QStringLiteral("DELETE FROM Locks WHERE \"User\" = 'BOB'")), 0);
-        if (isRestored) {
+        if (done == QByteArray("restored")) {
             ASSERT_EQ(RestoreBackup(LatestBackup()), QString());
+        } else if (done == QByteArray("rebuilt")) {
+            CompanyDatabase().Close();
+            QByteArray file = Content(CompanyDatabasePath());
+            WriteFile(CompanyDatabasePath(),
+                      file.replace(file.size() - 4096, 4096, QByteArray(4096, '\xff')));
+            EXPECT_TRUE(RepairCompany().Report.contains(u"rebuilt"));
         } else {
             CompanyDatabase().ExecuteScript(QStringLiteral("DROP INDEX \"Locks By user\""));
             EndSession();

@@ -11,6 +11,17 @@
 #include "pr/clsPRTimeCardHeader.h"
 #include <QTemporaryDir>
 
+static QString MonthsOfEntry(Database& company) {
+    QStringList months;
+    clsInvoiceMonth row(company);
+    for (const clsInvoiceMonth& month : Each(row))
+        if (month.Entered())
+            months << QStringLiteral("%1 %2 %3")
+                          .arg(month.Source(), month.Invoice().trimmed())
+                          .arg(month.Month().month());
+    return months.join(u'|');
+}
+
 TEST(Tables, AnOlderCompanyBeginsItsInvoiceMonthsByTheDatesOnFile) {
     ScriptedUser user;
     const QTemporaryDir folder;
@@ -57,6 +68,40 @@ TEST(Tables, AnOlderCompanyBeginsItsInvoiceMonthsByTheDatesOnFile) {
     EXPECT_EQ(months, QStringList({QStringLiteral("AP 1 09/30/2010 $450.00 $0.00"),
                                    QStringLiteral("AP 1 10/31/2010 $0.00 $450.00"),
                                    QStringLiteral("AR 7 09/30/2010 $300.00 $100.00")}));
+    EXPECT_EQ(MonthsOfEntry(company), u"AP 1 9|AR 7 9");
+}
+
+// As far as their postings tell it
+TEST(Tables, AnOlderCompanyKnowsInWhichMonthsItsInvoicesWereEntered) {
+    ScriptedUser user;
+    const QTemporaryDir folder;
+    Database company(folder.filePath(QStringLiteral("TW009.MDB")), Database::Create);
+    CompanyLayout().CreateTables(company);
+    struct Case {
+        const char *Source, *Invoice;
+        int Month;
+        Money Invoiced;
+    };
+    for (const Case& posted : {Case{"AP", "CORRECTED", 9, 900_usd},
+                               {"AP", "CORRECTED", 10, 50_usd},
+                               {"AP", "MOVED", 9, 900_usd},
+                               {"AP", "MOVED", 10, -900_usd},
+                               {"AP", "MOVED", 11, 900_usd},
+                               {"AR", "PAID AHEAD", 9, {}},
+                               {"AR", "PAID AHEAD", 10, 300_usd},
+                               {"AR", "TAKEN OVER", 10, 20_usd},
+                               {"CR", "TAKEN OVER", 9, {}}}) {
+        clsInvoiceMonth month(company);
+        month.AddNew();
+        month.Source = posted.Source;
+        month.Invoice = posted.Invoice;
+        month.Month = QDate(2010, posted.Month, 30);
+        month.Invoiced = posted.Invoiced;
+        ASSERT_TRUE(month.Save());
+    }
+    company.Execute(QStringLiteral("ALTER TABLE \"Invoice Months\" DROP COLUMN Entered"));
+    CompanyLayout().Upgrade(company);
+    EXPECT_EQ(MonthsOfEntry(company), u"AP CORRECTED 9|AP MOVED 11|AR PAID AHEAD 10");
 }
 
 TEST(Tables, ChecksOfAnOlderCompanyKeepTheirItemsAndAccountsFromTheUpgradeOn) {

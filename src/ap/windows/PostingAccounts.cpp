@@ -96,15 +96,17 @@ APAccounts PostingAccounts::Chosen() const {
     return chosen;
 }
 
-void StartPostingDate(Entry& date, QLabel* warning, const QDate& earliest) {
+void StartPostingDate(Entry& date, QLabel* warning, const QDate& earliest,
+                      const std::function<void()>& follow) {
     const clsControlInfo& information = ControlInfo();
     warning->setText(QStringLiteral("General Ledger postings created during this process will not be posted "
                                     "immediately.  The currently open GL month is %1/%2")
                          .arg(information.CurrentlyOpenMonth())
                          .arg(information.CurrentlyOpenYear()));
-    const auto show = [&date, warning] {
+    const auto show = [&date, warning, follow] {
         const QDate day = date.Date();
         warning->setVisible(day.isValid() && ControlInfo().IsInGLOpenMonth(day) != 1);
+        if (follow) follow();
     };
     date.SetDate(std::max(information.SysDate(), earliest));
     date.Changed(show).Check([show] {

@@ -36,5 +36,6 @@ public:
 };
 
 // Starts with the processing date, or a later one that is given. The warning shows while postings of the date typed
-// would have to wait.
-void StartPostingDate(Entry& date, QLabel* warning, const QDate& earliest = {});
+// would have to wait; what else a window tells about the date follows it too.
+void StartPostingDate(Entry& date, QLabel* warning, const QDate& earliest = {},
+                      const std::function<void()>& follow = {});

@@ -127,31 +127,20 @@ bool frmAPManualCheck::PayeeLeft() {
         return true;
     }
     if (!payee.isEmpty()) Clear();
-    const auto find = [&] { // a name, a vendor's code, or the first name that begins so
-        const auto is = [&](const QString& text) { return typed.compare(text, Qt::CaseInsensitive) == 0; };
-        const std::function<bool(const CodeAndName&)> ways[] = {
-            [&](const CodeAndName& each) { return is(each.Code); },
-            [&](const CodeAndName& each) { return is(each.Name); },
-            [&](const CodeAndName& each) { return each.Code.startsWith(typed, Qt::CaseInsensitive); }};
-        auto vendor = vendors.end();
-        for (const auto& matches : ways)
-            if (vendor == vendors.end()) vendor = std::find_if(vendors.begin(), vendors.end(), matches);
-        return vendor;
-    };
-    auto vendor = find();
-    if (vendor == vendors.end()) { // entered meanwhile, perhaps
+    CodeList found = MeantByName(typed, payees, vendors);
+    if (found.isEmpty()) { // entered meanwhile, perhaps
         LoadPayees();
-        vendor = find();
+        found = MeantByName(typed, payees, vendors);
     }
-    if (vendor == vendors.end()) {
+    if (found.size() != 1) {
         Payee.SetText(typed);
-        return Refuse(QStringLiteral("That Vendor is not on file."));
+        return Refuse(found.isEmpty() ? QStringLiteral("That Vendor is not on file.") : WhichOne(found));
     }
-    if (!Draft.Open(vendor->Name)) {
+    if (!Draft.Open(found[0].Name)) {
         Clear();
         return false;
     }
-    payee = vendor->Code;
+    payee = found[0].Code;
     Payee.SetText(payee);
     btnSetup->setEnabled(false);
     ShowInvoices();
@@ -169,6 +158,7 @@ void frmAPManualCheck::Clear() {
     Draft.Close();
     payee.clear();
     for (Entry* field : {&Payee, &Amount, &Memo, &Words, &MoreWords}) field->SetText({});
+    Date.SetDate(Draft.Date()); // typed for this check, proposed for the next one
     ShowCashAccount();
     Invoices.Clear();
     Waiting->clear();
@@ -403,6 +393,11 @@ void frmAPManualCheck::Print(int number) {
 
 QString frmAPManualCheck::GiveUpQuestion() {
     return Payee.IsBlank() && payee.isEmpty() ? QString() : QStringLiteral("Cancel this check?");
+}
+
+// The date of the checks before doesn't hold for the next day's.
+void frmAPManualCheck::DateMoved(const QDate&) {
+    Propose(Date, Date.Date());
 }
 
 bool frmAPManualCheck::MayClose() {

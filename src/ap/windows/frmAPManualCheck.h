@@ -24,6 +24,7 @@ private:
     void Cancel();
     bool MayClose() override;
     QString GiveUpQuestion() override;
+    void DateMoved(const QDate& former) override;
     void EndBatch(); // its reports, and the General Ledger
 
     APQuickInvoice* Current(); // null: none yet

@@ -5,11 +5,16 @@
 #include "ap/windows/frmAPVendorYearEnd.h"
 #include "gl/GLBatch.h"
 #include "gl/GLReports.h"
+#include "gl/windows/OtherMonths.h"
 #include "shared/window/MainWindow.h"
 #include <QPushButton>
 
 frmAPProcess::frmAPProcess() : Window(QStringLiteral("Accounts Payable Process Invoices")) {
-    StartPostingDate(Date, Warning);
+    StartPostingDate(Date, Warning, {}, [this] {
+        ShowOtherMonths(Months,
+                        "SELECT \"Invoice date\" FROM \"AP Invoices\" WHERE Type = 0 AND Operation = '0'",
+                        Date.Date());
+    });
     btnOK = Button("btnOK", QStringLiteral("OK"), [this] { Process(); });
     SetDefault(btnOK);
     btnCancel = ExitButton("btnCancel", QStringLiteral("Cancel"));

@@ -12,6 +12,7 @@ private:
     void Process();
 
     Entry& Date = Body().Date("dcDate", QStringLiteral("Posting date")).IfBlank(ProcessingDate);
+    QLabel* Months = Body().Note({}, "txtMonths");
     PostingAccounts Accounts{*this, Body(), PostingAccounts::OfInvoices};
     QLabel* Warning = Body().Warning("txtWarning");
     QPushButton *btnOK, *btnCancel;

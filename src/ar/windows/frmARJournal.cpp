@@ -1,6 +1,7 @@
 #include "ar/windows/frmARJournal.h"
 
 #include "ar/ARLibrary.h"
+#include "ar/ARReceipts.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
 #include "shared/values/RangeList.h"
@@ -89,6 +90,7 @@ void frmARJournal::Print(int destination) {
                      report.Formulas("PaidName", paid);
                      report.Formulas("InvoiceDate", dates.isEmpty() ? QStringLiteral("Includes all dates.")
                                                                     : dates.join(u' '));
+                     report.Formulas("Beyond", RetainageBeyondBalance(Customers.List(), Jobs.List()));
                      if (Summary.IsChecked()) return;
                      report.Formulas("LineDetail", Lines.IsChecked());
                      report.Formulas("PaymentDetail", Payments.IsChecked());

@@ -5,6 +5,7 @@
 #include "ar/windows/PostingNotice.h"
 #include "ar/windows/frmARYearEnd.h"
 #include "gl/GLBatch.h"
+#include "gl/windows/OtherMonths.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 #include <QLabel>
@@ -13,14 +14,20 @@
 frmARProcess::frmARProcess() : Window(QStringLiteral("Accounts Receivable Process Invoices")) {
     Explanation->setMinimumWidth(fontMetrics().averageCharWidth() * 70);
     Date.SetDate(ControlInfo().SysDate());
-    Date.Changed([this] { ShowPostingNotice(Status, Date.Date()); }).Check([this] {
-        ShowPostingNotice(Status, Date.Date());
+    Date.Changed([this] { FollowDate(); }).Check([this] {
+        FollowDate();
         return true;
     });
-    ShowPostingNotice(Status, Date.Date());
+    FollowDate();
     btnOK = Button("btnOK", QStringLiteral("OK"), [this] { Process(); });
     SetDefault(btnOK);
     btnCancel = ExitButton("btnCancel", QStringLiteral("Cancel"));
+}
+
+void frmARProcess::FollowDate() {
+    ShowPostingNotice(Status, Date.Date());
+    ShowOtherMonths(Months, "SELECT InvoiceDate FROM \"AR Invoices\" WHERE Processed = 0 AND Operation = 0",
+                    Date.Date());
 }
 
 void frmARProcess::Process() {

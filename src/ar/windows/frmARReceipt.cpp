@@ -3,6 +3,7 @@
 #include "ar/clsARCustomer.h"
 #include "gl/GLBatch.h"
 #include "shared/Colleagues.h"
+#include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 #include "shell/windows/Shell.h"
 #include <QPushButton>
@@ -51,7 +52,7 @@ void frmARReceipt::ListCustomers() {
     QSet<QString> owing;
     for (const CodeAndName& customer : CustomersWhoOwe()) owing << customer.Code.trimmed();
     // One name is one customer, also beside those who owe nothing.
-    customers = ByName(clsARCustomer().List(true));
+    customers = everybody = ByName(clsARCustomer().List(true));
     customers.removeIf([&](const CodeAndName& customer) { return !owing.contains(customer.Name); });
 }
 
@@ -83,23 +84,17 @@ void frmARReceipt::ShowWords() {
 // The customer
 
 // By name or code. The list offers who owes something on an invoice; others may pay retainage, or an invoice that waits.
-std::optional<CodeAndName> frmARReceipt::FindCustomer(const QString& typed) const {
-    const CodeList everybody = ByName(clsARCustomer().List(true));
-    for (const CodeList* list : {&customers, &everybody})
-        for (QString CodeAndName::*what : {&CodeAndName::Code, &CodeAndName::Name})
-            for (const CodeAndName& customer : *list)
-                if (typed.compare(customer.*what, Qt::CaseInsensitive) == 0) return customer;
-    for (const CodeAndName& customer : everybody)
-        if (customer.Code.startsWith(typed, Qt::CaseInsensitive)) return customer;
-    return {};
-}
-
+// By name or code. The list offers who owes something on an invoice; others may pay retainage, or an invoice that waits.
 bool frmARReceipt::ChooseCustomer() {
     const QString typed = Customer.Text().trimmed();
     if (typed.compare(customerName, Qt::CaseInsensitive) == 0) return true;
-    std::optional<CodeAndName> found;
-    if (!typed.isEmpty() && !(found = FindCustomer(typed)))
-        return Refuse(QStringLiteral("Please select a customer name."));
+    CodeList found;
+    if (!typed.isEmpty()) {
+        ListCustomers(); // colleagues may have billed another one of that name
+        found = MeantByName(typed, customers, everybody);
+        if (found.isEmpty()) return Refuse(QStringLiteral("Please select a customer name."));
+        if (found.size() > 1) return Refuse(WhichOne(found));
+    }
     if (!customerName.isEmpty()) {
         if (Message(
                 QStringLiteral("You have not processed the receipt for %1.  Are you changing the customer?")
@@ -110,10 +105,10 @@ bool frmARReceipt::ChooseCustomer() {
         }
         ClearEntry();
     }
-    if (!found) return true;
-    customerName = found->Code;
+    if (found.isEmpty()) return true;
+    customerName = found[0].Code;
     Customer.SetText(customerName);
-    Receipt.Customer = found->Name;
+    Receipt.Customer = found[0].Name;
     if (!LoadInvoices()) {
         ClearEntry();
         return false;
@@ -273,6 +268,16 @@ void frmARReceipt::UserChanged() {
 
 QString frmARReceipt::GiveUpQuestion() {
     return btnProcess->isEnabled() ? QStringLiteral("Cancel this receipt?") : QString();
+}
+
+// What comes on another day is another deposit, unless the user has chosen a date of his own for this one.
+void frmARReceipt::DateMoved(const QDate& former) {
+    const QDate today = ControlInfo().SysDate();
+    if (depositDate != former || today < ControlInfo().EarliestGLPostingDate()) return;
+    batch.End();
+    batch = ARReceiptBatch(today);
+    depositDate = today;
+    DepositDate.SetDate(today);
 }
 
 bool frmARReceipt::MayClose() {

@@ -14,7 +14,6 @@ private:
     void ShowType();
     void ShowWords();
     void ListCustomers();
-    std::optional<CodeAndName> FindCustomer(const QString& typed) const;
     bool ChooseCustomer();
     bool LoadInvoices(); // anew, with the payments typed so far
     bool LimitPayment();
@@ -27,11 +26,13 @@ private:
     void UserChanged() override;
     bool MayClose() override;
     QString GiveUpQuestion() override;
+    void DateMoved(const QDate& former) override;
 
     QDate depositDate;
     ARReceiptBatch batch;
     clsARReceipt Receipt;
-    CodeList customers;   // the name as code, as the user types it, and the code as name
+    CodeList customers;   // who owe: the name as code, as the user types it, and the code as name
+    CodeList everybody;   // the same of all
     QString customerName; // of the one whose invoices are shown
     QList<AROpenInvoice> invoices;
     HeldLock customerLock;

@@ -2,9 +2,11 @@
 
 #include "gl/windows/PostingCheck.h"
 #include "shared/clsControlInfo.h"
+#include <QLabel>
 
 frmBankPosting::frmBankPosting(BankReconciliation& statement)
     : Window(QStringLiteral("General Journal Postings")), Statement(statement) {
+    Missing->setMinimumWidth(fontMetrics().averageCharWidth() * 80);
     const int cash = Statement.Account.CashAccount();
     clsGLAccount known;
     Cash.SetText(known.IsGLPostingAccount(cash) ? QStringLiteral("%1  %2").arg(cash).arg(known.Name())

@@ -16,6 +16,8 @@ class frmBankBalance : public Window {
 public:
     frmBankBalance(const clsBankAcct& account, const BankReconciliation::BookBalance& books)
         : Window(QStringLiteral("Opening Balance")) {
+        const QString older =
+            books.HasOlder ? QStringLiteral("  Select \"Previous\" for older journal entries.") : QString();
         Body().Note(
             QStringLiteral("The cleared balance in your cash account (%1) does not match the opening balance "
                            "in your checking account.")
@@ -33,12 +35,10 @@ public:
             QStringLiteral("The cleared balance could be wrong for one or more of the following reasons:\n\n"
                            "•  You have never reconciled this account.  Exit, enter %1 as the opening "
                            "balance, and mark everything that earlier statements show as well.%2\n"
-                           "•  An earlier reconciliation was left out of balance.\n"
+                           "•  An earlier reconciliation was left out of balance.  Exit, enter %1 as the "
+                           "opening balance, and mark what that one left out as well.%2\n"
                            "•  Checks or receipts have not been entered yet.")
-                .arg(books.Opening().ToText(),
-                     books.HasOlder ? QStringLiteral("  Select \"Previous\" for journal entries of more than "
-                                                     "six months ago.")
-                                    : QString()));
+                .arg(books.Opening().ToText(), older));
         Body().Note(
             QStringLiteral("•  You have made General Journal entries.  These are not considered in computing "
                            "the opening balance of your cash account.  At this time you have uncleared "

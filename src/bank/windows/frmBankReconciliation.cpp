@@ -101,12 +101,20 @@ public:
         setUniformRowHeights(true);
         setAllColumnsShowFocus(true);
         setAlternatingRowColors(true);
-        setToolTip(QStringLiteral("Click in the column CLR, or press the space bar, to mark what the bank's "
-                                  "statement shows.") +
-                   (list == BankReconciliation::Journal
-                        ? QStringLiteral("\nClick twice (⊗) if the entry doesn't pass through the bank.  It "
-                                         "won't be listed next time.")
-                        : QString()));
+        const QString about[] = {
+            QStringLiteral(
+                "Leave the statement open if a check is missing, and enter it in \"Quick Checks\", a "
+                "paycheck in \"Handwritten Check\".  %1  A paycheck that replaces a lost one isn't "
+                "entered: mark the lost one."),
+            QStringLiteral(
+                "Leave the statement open if a deposit is missing, and enter it in \"Receipts\".  %1"),
+            QStringLiteral("Click twice (⊗) if the entry doesn't pass through the bank.  It won't be listed "
+                           "next time.")};
+        QString tip =
+            QStringLiteral("Click in the column CLR, or press the space bar, to mark what the bank's "
+                           "statement shows.  ") +
+            QString(about[list]).replace(QStringLiteral("%1"), QLatin1String(frmBankPosting::ListAgain));
+        setToolTip(tip.replace(QStringLiteral(".  "), QStringLiteral(".\n")));
         FitFont();
     }
 
@@ -120,6 +128,12 @@ public:
         setEnabled(Items->rowCount() > 0);
         setCurrentIndex(Items->index(std::clamp(before, 0, std::max(Items->rowCount() - 1, 0)), 0));
         verticalScrollBar()->setValue(place);
+    }
+    void ChooseLast() {
+        const QModelIndex last = Items->index(Items->rowCount() - 1, 0);
+        setCurrentIndex(last);
+        selectionModel()->select(last, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+        setFocus();
     }
     QList<int> SelectedRows() const {
         QList<int> rows;
@@ -286,7 +300,9 @@ void frmBankReconciliation::MarkRows(bool cleared) {
 
 void frmBankReconciliation::AddPosting() {
     if (!frmBankPosting(*Statement).Run()) return;
+    if (View.Index() == Views::Cleared) View.SetIndex(All); // else it would not be seen
     ShowLists();
+    Current()->ChooseLast();
     ShowTotals();
 }
 
@@ -296,8 +312,16 @@ void frmBankReconciliation::Finish() {
             QStringLiteral("You are out of balance by %1.\n\nDo you still want to clear these items?")
                 .arg(Proof.Text())))
         return;
+    const QStringList unmarked = Statement->UnmarkedEntries();
+    const bool postsUnmarked =
+        unmarked.isEmpty() ||
+        AskCarefully(
+            FirstLines(QStringLiteral("Post these entries all the same?  You have added them, but not "
+                                      "marked them as cleared:"),
+                       unmarked) +
+            QStringLiteral("\n\n\"No\" finishes the statement without them."));
     const WaitPointer wait;
-    if (!Statement->Save()) {
+    if (!Statement->Save(postsUnmarked)) {
         Statement->Gather(hasPrevious);
         ShowLists();
         return ShowTotals();

@@ -17,9 +17,16 @@ private:
     void Convert() {
         btnOK->setEnabled(false);
         running = true;
-        SayErrors([&] { ConvertSablecrest(SablecrestFiles(Company.Text(), Folder.Text())); },
-                  SablecrestTitle);
+        bool waits = false; // for what the user has to enter elsewhere first
+        SayErrors(
+            [&] {
+                const SablecrestFiles files(Company.Text(), Folder.Text());
+                waits = !ConvertSablecrest(files) && LacksIncomeAccount(files);
+            },
+            SablecrestTitle);
         running = false;
+        btnOK->setEnabled(waits);
+        if (waits) return;
         ShowStatus({}); // another month may be open now
         Close();
     }

@@ -220,4 +220,13 @@ bool frmGLJournal::MayClose() {
     return false;
 }
 
+// All lines of an entry bear its date.
+bool frmGLJournal::HoldsEntry() {
+    return EntryWindow::HoldsEntry() || !Journal.Proof().IsZero();
+}
+
+void frmGLJournal::DateMoved(const QDate&) {
+    Propose(Date, Date.Date()); // that of the entry before, perhaps
+}
+
 static const Command journal("mnuGLJournal", [] { OpenWindow<frmGLJournal>(); });

@@ -17,6 +17,8 @@ private:
     void ClearEntry() override;
     void EnableEntry(bool isOpen) override;
     bool MayClose() override;
+    bool HoldsEntry() override;
+    void DateMoved(const QDate& former) override;
 
     void SetUpJobFields();
     QString SignedText(const QString& typed);

@@ -34,11 +34,12 @@ private:
             Select(report, "{JC Jobs.Job}", jobs.List());
         }
         report.Chosen << jobs.ChosenText();
-        report.Notes << CountsRetainage(IsInvoiced()
+        report.Formulas("Counted",
+                        CountsRetainage(IsInvoiced()
                                             ? QStringLiteral("Projected cost, complete and earned count")
                                             : QStringLiteral("Projected costs count"),
-                                        jobs.List())
-                     << WaitingCosts(jobs.List());
+                                        jobs.List()));
+        report.Notes << WaitingCosts(jobs.List());
         Run(report, destination);
     }
 

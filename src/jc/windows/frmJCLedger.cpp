@@ -35,8 +35,8 @@ protected:
     // What "Over (under)" counts, if it is shown, and what all costs lack
     void TellCosts(clsReport& report, bool showsVariance) const {
         if (showsVariance)
-            report.Notes << CountsRetainage(QStringLiteral("Over (under) counts"), Chosen.JobParse,
-                                            Chosen.CategoryParse);
+            report.Formulas("Counted", CountsRetainage(QStringLiteral("Over (under) counts"), Chosen.JobParse,
+                                                       Chosen.CategoryParse));
         report.Notes << WaitingCosts(Chosen.JobParse, Chosen.CategoryParse);
     }
 };

@@ -68,6 +68,11 @@ void frmPRCalculate::FollowPeriod() {
     ShowPaid();
 }
 
+// Checks that are calculated keep their date.
+void frmPRCalculate::DateMoved(const QDate& former) {
+    if (waiting->isHidden()) Propose(PostDate, former);
+}
+
 void frmPRCalculate::ShowPaid() {
     PRHistory.PayrollPeriodStartDate = Start.Date();
     PRHistory.PayrollPeriodEndDate = End.Date();

@@ -17,6 +17,7 @@ private:
     void ShowTaxYear();
     void ShowPaid();
     void FollowPeriod();
+    void DateMoved(const QDate& former) override;
     PayPeriod Shown() const { return {Start.Date(), End.Date()}; }
     // No is the default. Cancel leads back to the dates.
     int Ask(const QString& heading, const QStringList& names, const QString& question);

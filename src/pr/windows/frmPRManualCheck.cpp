@@ -37,12 +37,19 @@ void frmPRManualCheck::SetUpFace() {
     ShowCompany(Company);
     CodeList employees;
     clsPREmployee row;
-    for (const clsPREmployee& employee : Each(row))
+    QSet<QString> left;
+    for (const clsPREmployee& employee : Each(row)) {
         employees.append({employee.Employee(), employee.FullName()});
+        if (employee.EmployeeType() == u"I") left << employee.Employee().trimmed();
+    }
     payees = ByName(employees);
-    std::sort(payees.begin(), payees.end(), [](const CodeAndName& a, const CodeAndName& b) {
-        return a.Code.compare(b.Code, Qt::CaseInsensitive) < 0;
-    });
+    const auto place = [&left](const CodeAndName& each) { // who has left comes after the others of that name
+        return std::tuple(NameAlone(each).toCaseFolded(), left.contains(each.Name), each.Code.toCaseFolded());
+    };
+    std::sort(payees.begin(), payees.end(),
+              [&](const CodeAndName& a, const CodeAndName& b) { return place(a) < place(b); });
+    working = payees;
+    working.removeIf([&](const CodeAndName& each) { return left.contains(each.Name); });
     Number.Check([this] { return NumberLeft(); });
     Date.IfBlank(ProcessingDate).Corrected([this](const QString&) { FollowPeriod(); });
     Payee.List([this] { return payees; }).ShowName().Check([this] {
@@ -64,17 +71,11 @@ bool frmPRManualCheck::NumberLeft() {
 void frmPRManualCheck::FindEmployee() {
     const QString former = Check.Employee.Employee();
     const QString typed = Payee.Text().trimmed();
-    auto payee = std::find_if(payees.begin(), payees.end(), [&](const CodeAndName& each) {
-        return typed.compare(each.Code, Qt::CaseInsensitive) == 0;
-    });
-    if (payee == payees.end()) // the employee number is what the other windows ask for
-        payee = std::find_if(payees.begin(), payees.end(), [&](const CodeAndName& each) {
-            return !typed.isEmpty() && typed.compare(each.Name.trimmed(), Qt::CaseInsensitive) == 0;
-        });
-    if (payee == payees.end() || !Check.Employee.Read("=", payee->Name))
+    const CodeList found = typed.isEmpty() ? CodeList() : MeantByName(typed, working, payees);
+    if (found.size() != 1 || !Check.Employee.Read("=", found[0].Name))
         Check.Employee.AddNew();
     else
-        Payee.SetText(payee->Code);
+        Payee.SetText(found[0].Code);
     if (Check.Employee.Employee() != former) FollowPeriod();
 }
 
@@ -372,10 +373,14 @@ int frmPRManualCheck::Finish() {
     return Finished;
 }
 
+bool frmPRManualCheck::HoldsEntry() {
+    return CurrentPage() > Face || Check.IsRecorded() || !Payee.IsBlank() || Amount.Amount();
+}
+
 bool frmPRManualCheck::MayClose() {
     const int page = CurrentPage();
     if (page == Recorded) return Refuse(QStringLiteral("Please press Finished to record this check."));
-    const bool isBegun = page > Face || Check.IsRecorded() || !Payee.IsBlank() || Amount.Amount();
+    const bool isBegun = HoldsEntry();
     const QString question =
         page < Load && !onPaper
             ? QStringLiteral("Cancel this check?")

@@ -17,6 +17,7 @@ protected:
     int Back(int page) override;
     void Shown(int page) override;
     bool MayClose() override;
+    bool HoldsEntry() override;
 
 private:
     enum Pages { Face, TimeCard, Figures, Posting, Load, Look, Paper, Recorded };
@@ -45,6 +46,7 @@ private:
 
     HandwrittenCheck Check;
     CodeList payees;      // names with their codes
+    CodeList working;     // those who haven't left
     QString missingState; // whose lack of tax information the user knows of
 
     Form& FacePage = Page();

@@ -301,8 +301,15 @@ int frmPRPrintChecks::Finish() {
     return Finished;
 }
 
+// A colleague to whom this computer seemed to have stopped has confirmed the checks, or is at it.
+bool frmPRPrintChecks::IsLeftToOthers() const {
+    clsPRHistory stored;
+    return (stored.Read("=", PRHistory.Process()) && stored.StartingCheck() != 0) ||
+           !RenewProcessLocks().isEmpty();
+}
+
 bool frmPRPrintChecks::MayClose() {
-    if (!hasChecks) return true;
+    if (!hasChecks || IsLeftToOthers()) return true;
     if (CurrentPage() == Reports)
         return Refuse(QStringLiteral("Please press Finished to post these checks."));
     QList<PayrollCheck> checks = Printed();

@@ -29,6 +29,7 @@ private:
     void TellLeftOut();
     int PrintAgain();
     int Finish();
+    bool IsLeftToOthers() const;
 
     clsPRHistory PRHistory;
     QList<PayrollCheck> announced; // to be printed

@@ -169,9 +169,9 @@ DatabaseError Database::Problem(int code, const QString& path) const {
         return {code, QStringLiteral("There is no space left on the disk for %1.").arg(file)};
     case SQLITE_READONLY:
         if (code == SQLITE_READONLY_DBMOVED)
-            return {code, QStringLiteral("%1 was moved or replaced while it was open, as by a restore or an "
-                                         "update.  Nothing more can be saved here: please exit the program "
-                                         "and start it again.")
+            return {code, QStringLiteral("%1 was moved or replaced while it was open, as by a restore, a "
+                                         "repair or an update.  Nothing more can be saved here: please exit "
+                                         "the program and start it again.")
                               .arg(file)};
         return {code, QStringLiteral("%1 or its folder is read-only.").arg(file)};
     case SQLITE_CANTOPEN:

@@ -109,7 +109,7 @@ public:
             PrintRow(row);
         }
         if (rows.IsEmpty())
-            Put({MadeLine({Cell(QStringLiteral("Nothing to report."), 0, plan.Width)}, 1, false)});
+            for (const QString& text : plan.Nothing) Put({MadeLine({Cell(text, 0, plan.Width)}, 1, false)});
         pageIsDue = false; // none for the totals alone
         if (!rows.IsEmpty()) PrintTotals(plan.Totals, 0, true);
         return pages;

@@ -79,7 +79,7 @@ public:
         : report(report), root(root), database(database) {}
 
     ReportPlan Plan() {
-        root.Allow("title wide", "formula table select subtitle page column sort group detail total");
+        root.Allow("title wide", "formula table select subtitle page column sort group detail total nothing");
         if (root.Name != u"report") root.Mistake(QStringLiteral("a template begins with <report>"));
         ReadFormulas();
         ReadTables();
@@ -91,6 +91,10 @@ public:
         for (const TemplateElement* element : Parts("subtitle")) {
             element->Allow("when", "");
             if (IsWanted(*element)) plan.Subtitles << Fixed(*element, element->Text);
+        }
+        for (const TemplateElement* element : Parts("nothing")) {
+            element->Allow("when", "");
+            if (IsWanted(*element)) plan.Nothing << Fixed(*element, element->Text);
         }
         QStringList chosen = report.Chosen;
         chosen.removeAll(QString());
@@ -221,6 +225,7 @@ private:
         }
         for (const clsReport::Assigned& assigned : report.formulas) {
             const auto known = formulas.find(assigned.Name.toLower());
+            if (known == formulas.end() && IsOwnForm(report.ReportFileName)) continue;
             if (known == formulas.end())
                 throw ReportError{
                     QStringLiteral("Can't assign value to formula %1 in clsReport.").arg(assigned.Name),

@@ -47,7 +47,21 @@ QStringList TemplateFolders() {
     return {ResolveDataPath(QStringLiteral("Reports")), ProgramFolder() + QStringLiteral("/Reports")};
 }
 
+// What to do about a mistake in a form of the firm that stands in for one of the program
+QString OwnFormAdvice(const QString& file) {
+    if (!IsOwnForm(file) ||
+        !QFileInfo::exists(FindFile(TemplateFolders().last() + u'/' + QFileInfo(file).fileName())))
+        return {};
+    return QStringLiteral("\n\nThis form is your firm's own.  Rename it to use the program's:\n") +
+           QDir::toNativeSeparators(file);
+}
+
 } // namespace
+
+bool IsOwnForm(const QString& file) {
+    const QString folder = QFileInfo(file).path();
+    return folder == TemplateFolders().first() && folder != TemplateFolders().last();
+}
 
 void clsReport::Clear() {
     workTables.clear();
@@ -100,7 +114,7 @@ std::shared_ptr<const ReportPages> clsReport::LayOut() {
         const TemplateElement root = ReadTemplate(ReportFileName);
         return LayOutReport(PlanReport(*this, root, CompanyDatabase()), CompanyDatabase());
     } catch (const ReportError& problem) {
-        AppMsgBox(problem.Text, ExclamationIcon);
+        AppMsgBox(problem.Text + OwnFormAdvice(ReportFileName), ExclamationIcon);
     } catch (const DatabaseError& problem) {
         AppMsgBox(QStringLiteral("%1: %2").arg(ReportFileName, problem.Text()), ExclamationIcon);
     }

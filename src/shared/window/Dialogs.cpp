@@ -182,11 +182,26 @@ static bool AsksForHelp(const QObject* receiver, const QEvent* event) {
     return dynamic_cast<const Window*>(modal) || qobject_cast<const QMessageBox*>(modal);
 }
 
+// The first key or click of a day in a window that stayed open
+static bool IsTakenByDate(QObject* receiver, const QEvent* event) {
+    if ((event->type() != QEvent::KeyPress && event->type() != QEvent::MouseButtonPress) ||
+        !receiver->isWidgetType())
+        return false;
+    bool taken = false;
+    for (auto* at = static_cast<QWidget*>(receiver); at; at = at->isWindow() ? nullptr : at->parentWidget())
+        if (auto* window = dynamic_cast<Window*>(at)) {
+            SayErrors([&] { taken = window->IsTakenByDate(static_cast<QWidget*>(receiver), *event); });
+            break;
+        }
+    return taken;
+}
+
 bool Application::notify(QObject* receiver, QEvent* event) {
     if (AsksForHelp(receiver, event)) {
         SayErrors(CommandOf(QStringLiteral("mnuContents")));
         return true;
     }
+    if (IsTakenByDate(receiver, event)) return true;
     if (IsForWindow(receiver, event)) receiver = receiver->parent();
     bool taken = true;
     SayErrors([&] { taken = QApplication::notify(receiver, event); });

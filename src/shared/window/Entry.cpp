@@ -133,6 +133,17 @@ void Entry::Refresh() {
     ShowNameNow();
 }
 
+void Entry::Correct(const QString& text) {
+    {
+        const QSignalBlocker quiet(editor);
+        write(text);
+    }
+    typed = true;
+    Finish();
+    if (auto* line = qobject_cast<QLineEdit*>(editor); line && window->focusWidget() == line)
+        line->selectAll();
+}
+
 bool Entry::Finish() {
     if (rules.IfBlank && IsBlank()) {
         const QSignalBlocker quiet(editor);

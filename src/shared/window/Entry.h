@@ -57,10 +57,11 @@ public:
     Entry& Enable(bool enabled = true);
     Entry& Show(bool shown = true); // with its label
     Entry& SetLabel(const QString& label);
-    Entry& Characters(int width); // other than its kind or the record's field has it
-    void Focus();                 // turns to its page first
-    void Clear();                 // shows nothing; the bound field keeps its value
-    void Refresh();               // shows the bound field's value anew
+    Entry& Characters(int width);      // other than its kind or the record's field has it
+    void Focus();                      // turns to its page first
+    void Clear();                      // shows nothing; the bound field keeps its value
+    void Refresh();                    // shows the bound field's value anew
+    void Correct(const QString& text); // by the program, with all that follows when the user does it
 
     // For what a form does not offer
     QWidget* Widget() const override { return editor; }

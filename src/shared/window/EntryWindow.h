@@ -77,6 +77,7 @@ protected:
 
     bool MayClose() override;
     void UserChanged() override;
+    bool HoldsEntry() override { return changed || found || (open && FirstKey()); }
     void showEvent(QShowEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
 

@@ -17,6 +17,7 @@ QHash<QString, KnownCommand>& Commands() {
 
 QPointer<QMdiArea> workArea;
 std::function<void(int, const QString&)> statusLine;
+std::function<bool()> dateQuestion;
 QList<QPointer<Window>> openWindows;
 
 } // namespace
@@ -80,6 +81,12 @@ void Open(Window* window) {
     if (!workArea) window->activateWindow();
 }
 
+bool AskForDate() {
+    const bool asked = dateQuestion && dateQuestion();
+    for (Window* window : OpenWindows()) window->FollowDay();
+    return asked;
+}
+
 void GrowToFit(Window& window) {
     QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
     // What stands around the text, such as a page, keeps its former size else.
@@ -138,4 +145,8 @@ void SetWorkArea(QMdiArea* area) {
 
 void SetStatusLine(std::function<void(int, const QString&)> show) {
     statusLine = std::move(show);
+}
+
+void SetDateQuestion(std::function<bool()> askIfDue) {
+    dateQuestion = std::move(askIfDue);
 }

@@ -59,6 +59,10 @@ template <class Kind, class... Arguments> Kind& OpenWindow(Arguments&&... argume
     return *window;
 }
 
+// Asks for the processing date as the log-in does, when that is due again, as on a new day: before a command, and before
+// the first entry in a window that stayed open. True: it was asked.
+bool AskForDate();
+
 // Makes an open window high enough for texts that have appeared in it.
 void GrowToFit(Window& window);
 
@@ -70,3 +74,4 @@ void ShowStatus(const QString& text);
 void SetWorkArea(QMdiArea* area);
 QMdiArea* WorkArea(); // null without a main window
 void SetStatusLine(std::function<void(int panel, const QString& text)> show);
+void SetDateQuestion(std::function<bool()> askIfDue);

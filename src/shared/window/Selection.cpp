@@ -295,16 +295,59 @@ QString NameOf(Codes kind, const QString& code, const CodeContext& context) {
 
 CodeList ByName(const CodeList& list) {
     CodeList names;
+    QHash<QString, int> bearers;
+    for (const CodeAndName& row : list) ++bearers[row.Name.trimmed().toCaseFolded()];
     QSet<QString> taken;
     for (const CodeAndName& row : list) {
         const QString code = row.Code.trimmed();
         QString name = row.Name.trimmed();
-        while (name.isEmpty() || taken.contains(name.toCaseFolded()))
-            name = QStringLiteral("%1 (%2)").arg(name, code).trimmed();
+        const auto addCode = [&] { name = QStringLiteral("%1 (%2)").arg(name, code).trimmed(); };
+        if (name.isEmpty() || bearers[name.toCaseFolded()] > 1) addCode();
+        while (taken.contains(name.toCaseFolded())) addCode();
         taken.insert(name.toCaseFolded());
         names.append({name, code});
     }
     return names;
+}
+
+QString NameAlone(const CodeAndName& named) {
+    if (!named.Code.endsWith(u')')) return named.Code;
+    const QString code = QStringLiteral("(%1)").arg(named.Name);
+    return named.Code.endsWith(code) ? named.Code.chopped(code.size()).trimmed() : named.Code;
+}
+
+CodeList MeantByName(const QString& typed, const CodeList& likely, const CodeList& all) {
+    const auto isSame = [](const QString& one, const QString& other) {
+        return one.compare(other, Qt::CaseInsensitive) == 0;
+    };
+    CodeList found;
+    for (const CodeAndName& row : all) // before the codes, as the first Smith often has the code SMITH
+        if (isSame(NameAlone(row), typed) && !isSame(row.Code, typed)) found.append(row);
+    if (found.isEmpty())
+        for (const CodeList* list : {&likely, &all})
+            for (QString CodeAndName::*what : {&CodeAndName::Code, &CodeAndName::Name})
+                for (const CodeAndName& row : *list)
+                    if (isSame((row.*what).trimmed(), typed)) return {row};
+    if (found.isEmpty())
+        for (const CodeAndName& row : all) // the first name that begins so
+            if (row.Code.startsWith(typed, Qt::CaseInsensitive) &&
+                (found.isEmpty() || isSame(NameAlone(row), NameAlone(found[0]))))
+                found.append(row);
+    if (found.size() < 2) return found;
+    CodeList likelier = likely;
+    likelier.removeIf([&](const CodeAndName& row) {
+        return std::none_of(found.begin(), found.end(),
+                            [&](const CodeAndName& each) { return each.Name == row.Name; });
+    });
+    return likelier.isEmpty() ? found : likelier;
+}
+
+QString WhichOne(const CodeList& several) {
+    QStringList names;
+    for (const CodeAndName& row : several) names << row.Code;
+    return FirstLines(
+        QStringLiteral("Which one is it?  Please select from the list, or type the name with its code:"),
+        names);
 }
 
 QString CaptionOf(Codes kind) {

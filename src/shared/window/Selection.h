@@ -67,8 +67,13 @@ CodeList ListOf(Codes kind, const CodeContext& context = {});
 QString NameOf(Codes kind, const QString& code, const CodeContext& context = {});
 
 // For a field where names are typed: the names of a list that is in their order as its codes. Those that
-// another one bears already, and blank ones, have their code behind them: "Smith (SMI2)".
+// several bear, and blank ones, have their code behind them: "Smith (SMI2)".
 CodeList ByName(const CodeList& list);
+QString NameAlone(const CodeAndName& named); // without that code
+// Who is meant there by a listed name, a code, or the beginning of a name. Of several who bear a name that is typed
+// without the code it is the only likely one; else all of them come back, and the window asks with WhichOne.
+CodeList MeantByName(const QString& typed, const CodeList& likely, const CodeList& all);
+QString WhichOne(const CodeList& several);
 
 QString CaptionOf(Codes kind); // "Vendors"
 QString HeadingOf(Codes kind); // "Vendor"

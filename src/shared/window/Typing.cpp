@@ -3,6 +3,7 @@
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/CodeTree.h"
+#include "shared/window/Selection.h"
 #include "shared/window/Window.h"
 #include <QCalendarWidget>
 #include <QClipboard>
@@ -23,14 +24,16 @@ QString TypedInNumber(const QKeyEvent& typed) {
 
 QString TypingRules::Accepted(const QKeyEvent& typed, const QString& before) const {
     const bool isNumber = IsNumber(*this), isFirst = before.trimmed().isEmpty();
-    const bool afterDigit = isNumber && !before.isEmpty() && before.back().isDigit();
+    QStringView parting;
+    if (!before.isEmpty() && before.back().isDigit())
+        parting = isNumber ? u",:;/" : Filter == KeyFilter::Date ? u".,:; " : u"";
     QString accepted;
     for (QChar key : isNumber ? TypedInNumber(typed) : typed.text()) {
         if (isNumber && isFirst && key == u'(') key = u'-'; // (50.00)
         if (!Letters.isEmpty()) {
             key = key.toUpper();
             if (!Letters.contains(key)) continue;
-        } else if (Filter && !(afterDigit && QStringView(u",:;/").contains(key))) {
+        } else if (Filter && !parting.contains(key)) {
             key = FilterKeyAscii(key, *Filter);
             if (key.isNull()) continue;
         }
@@ -204,10 +207,11 @@ void TypingEdit::dropEvent(QDropEvent* event) {
 
 // What is added is selected, so that typing on replaces it. What is on file as it was typed stays, also as a code
 // where the list is by name, and digits become no other code: a new job 13 is not 13B. Only account numbers are
-// completed, and of several none is taken for the one that was meant.
+// completed, and of several none is taken for the one that was meant: a name that several bear ends before the code.
 void TypingEdit::Complete() {
     const QString typed = text();
     if (!rules || !rules->List || typed.isEmpty() || cursorPosition() < typed.size()) return;
+    if (typed.size() == 1) codes.reset(); // a refused text is typed anew
     if (!codes && !SayErrors([this] { codes = rules->List(); }, CaptionOver(this)))
         codes.emplace(); // not asked for again at each key
     const auto isNumber = [](const QString& code) {
@@ -216,14 +220,21 @@ void TypingEdit::Complete() {
     const bool digits = isNumber(typed);
     const CodeAndName* found = nullptr;
     int matches = 0;
+    QString completed;
     for (const CodeAndName& row : *codes) {
-        for (const QString& known : {row.Code, row.Name})
+        for (const QString& known : {row.Code, row.Name, NameAlone(row)})
             if (known.trimmed().compare(typed, Qt::CaseInsensitive) == 0) return;
         if (!row.Code.startsWith(typed, Qt::CaseInsensitive) || (digits && !isNumber(row.Code))) continue;
-        if (matches++ == 0) found = &row;
+        if (matches++ == 0) {
+            found = &row;
+            completed = row.Code;
+        } else if (NameAlone(row).compare(NameAlone(*found), Qt::CaseInsensitive) == 0) {
+            completed = NameAlone(*found); // several bear it
+        }
     }
-    if (!found || (digits && matches > 1) || (rules->Known && rules->Known(typed))) return;
-    setText(found->Code);
+    if (completed.size() <= typed.size() || (digits && matches > 1) || (rules->Known && rules->Known(typed)))
+        return;
+    setText(completed);
     setSelection(int(text().size()), int(typed.size() - text().size())); // the cursor stays where it was
     Q_EMIT textEdited(text());
 }

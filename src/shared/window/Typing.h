@@ -53,8 +53,8 @@ struct TypingRules {
     QString Formed(const QString& typed) const { return Form ? Form(typed) : typed; }
     int Longest() const { return IsInvoice ? 30 : Size; }         // that can be typed
     bool IsWhole() const { return Filter || !Letters.isEmpty(); } // a value, not words
-    // Without the characters that it refuses. Those that part the digits before them, as in 7:30, stay in a number,
-    // so that Problem finds them.
+    // Without the characters that it refuses. Those that part the digits before them stay: in a number, as in 7:30, for
+    // Problem to find, and in a date, where 11.2.10 without them is 01/12/2010.
     QString Accepted(const QKeyEvent& typed, const QString& before = {}) const;
     // A text from elsewhere, such as the clipboard, as it is typed here; none when it is no such value.
     std::optional<QString> Pasted(const QString& text) const;

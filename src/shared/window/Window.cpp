@@ -2,6 +2,7 @@
 
 #include "shared/Colleagues.h"
 #include "shared/Session.h"
+#include "shared/Today.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/EntryWindow.h"
 #include "shared/window/MainWindow.h"
@@ -119,6 +120,8 @@ QString CaptionOver(const QWidget* part) {
 Window::Window(const QString& caption) : body(new Form(this, this)), buttonRow(new QWidget(this)) {
     // What can't be read holds up no window: the log-in, the help or the calculator may be what is wanted.
     SayErrors(FollowControlInfo);
+    day = Today();
+    date = ControlInfo().SysDate();
     setWindowTitle(caption);
     auto* whole = new QVBoxLayout(this);
     whole->setSpacing(whole->spacing() * 2);
@@ -294,6 +297,43 @@ QList<EntryGrid*> Window::Grids() const {
     for (InputPart* part : parts)
         if (auto* grid = dynamic_cast<EntryGrid*>(part)) grids.append(grid);
     return grids;
+}
+
+// The processing date
+
+void Window::FollowDay() {
+    if (day == Today() || HoldsEntry()) return;
+    day = Today();
+    const QDate former = std::exchange(date, ControlInfo().SysDate());
+    if (date != former) Act([&] { DateMoved(former); });
+}
+
+void Window::DateMoved(const QDate& former) {
+    for (const auto& entry : entries) {
+        const auto* ifBlank = entry->Rules().IfBlank.target<QString (*)()>();
+        if (ifBlank && *ifBlank == ProcessingDate) Propose(*entry, former);
+    }
+}
+
+void Window::Propose(Entry& proposed, const QDate& former) {
+    if (!proposed.IsTouched() && proposed.Date() == former) proposed.Correct(DateText(date));
+}
+
+bool Window::IsTakenByDate(QWidget* at, const QEvent& event) {
+    if (day == Today() || loop || parts.empty() || Leaves(at)) return false;
+    bool isText = false;
+    if (event.type() == QEvent::KeyPress) {
+        const auto& key = static_cast<const QKeyEvent&>(event);
+        const QString text = key.text();
+        isText = !text.isEmpty() && text[0].isPrint() &&
+                 !(key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
+        const bool isModifier = key.key() >= Qt::Key_Shift && key.key() <= Qt::Key_ScrollLock;
+        if (isModifier || key.key() == Qt::Key_AltGr || key.key() == Qt::Key_Escape) return false;
+    }
+    if (HoldsEntry() || !AskForDate()) return false;
+    if (event.type() == QEvent::MouseButtonPress && at->focusPolicy() & Qt::ClickFocus)
+        at->setFocus(Qt::MouseFocusReason);
+    return !isText;
 }
 
 // The focus

@@ -67,6 +67,12 @@ public:
     void FocusFirstIn(QWidget* place); // a page or a frame
     QList<QWidget*> Order() const;     // the fields and buttons as they stand, on all tab pages
 
+    // Opened on an earlier day, it takes the processing date of this one, unless it holds an entry.
+    void FollowDay();
+    // A key or a click that begins work here asks for that date first, when it is due. True: it was no text, and does
+    // nothing else, since the user has yet to see what the date has changed.
+    bool IsTakenByDate(QWidget* at, const QEvent& event);
+
     HeldLock Lock;        // ends with the window
     QString RefusalTitle; // of Tell and Refuse; else the caption
 
@@ -78,6 +84,12 @@ protected:
     virtual QString GiveUpQuestion() { return {}; }
     QString GiveUpChanges() const { return changed ? QStringLiteral("Discard your changes?") : QString(); }
     virtual void UserChanged() { changed = true; } // the user changed a field or a grid
+
+    // Something was begun here that stays as it was typed, and keeps the date by which it was begun.
+    virtual bool HoldsEntry() { return !GiveUpQuestion().isEmpty(); }
+    // The processing date is another one than when the window proposed its dates.
+    virtual void DateMoved(const QDate& former);
+    void Propose(Entry& date, const QDate& former); // anew, unless the user typed another one
 
     bool event(QEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
@@ -126,6 +138,7 @@ private:
     bool leaves = false;          // by a button for it
     QEventLoop* loop = nullptr;
     bool result = false, ended = false;
+    QDate day, date;     // of the computer and of the books, when it proposed its dates
     bool closed = false; // the focus that Qt moves while it hides the window means nothing
 };
 

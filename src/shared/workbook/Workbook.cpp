@@ -42,6 +42,7 @@ void Workbook::Sheet::Set(int row, int column, const QString& text) {
     if (Cells.size() >= MostCells) RefuseWorkbook("The workbook is too large.");
     Cells.insert(Place(row, column), text);
     Rows = std::max(Rows, row);
+    Columns = std::max(Columns, column);
 }
 
 // A format shows dates when it has a letter of one outside of texts and brackets.

@@ -20,11 +20,12 @@ public:
         return sheets[sheet - 1].Cells.value(Place(row, column));
     }
     int Rows(int sheet) const { return sheets[sheet - 1].Rows; } // down to the last that is not empty
+    int Columns(int sheet) const { return sheets[sheet - 1].Columns; }
 
     struct Sheet {
         QString Name;
         QHash<quint64, QString> Cells; // those that are not empty
-        int Rows = 0;
+        int Rows = 0, Columns = 0;
         void Set(int row, int column, const QString& text);
     };
 

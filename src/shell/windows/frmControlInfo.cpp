@@ -1,5 +1,6 @@
 #include "shell/windows/frmControlInfo.h"
 
+#include "ar/CashAccountChange.h"
 #include "gl/GLBatch.h"
 #include "gl/GLPeriodClose.h"
 #include "shared/Session.h"
@@ -387,8 +388,10 @@ bool frmControlInfo::Save() {
         ControlInfo().Read();
         const QDate formerMonth = ControlInfo().EarliestGLPostingDate(),
                     formerDate = ControlInfo().CompanyDate();
+        const int formerCash = ControlInfo().ARCashAccount();
         if (!Information.Save()) throw Abandoned{};
         ControlInfo().Read();
+        FollowCashAccount(formerCash);
         if (!KeepTypedBalances(formerMonth, windowTitle())) throw Abandoned{};
         if (ControlInfo().CompanyDate() != formerDate) clsControlInfo::EndOwnSysDate();
     });

@@ -1,6 +1,8 @@
 #include "shell/windows/frmProcessingDate.h"
 
 #include "gl/GLBatch.h"
+#include "shared/Session.h"
+#include "shared/Today.h"
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 
@@ -9,10 +11,16 @@ namespace {
 // Except in books of another time, such as the demonstration company's. The open month alone does not tell: who uses
 // no ledger never closes one.
 QDate TodayOrKept() {
-    const QDate today = QDate::currentDate(), kept = ControlInfo().SysDate();
+    const QDate today = Today(), kept = ControlInfo().SysDate();
     const auto isNear = [&today](const QDate& date) { return qAbs(date.daysTo(today)) <= 200; };
     return !kept.isValid() || isNear(kept) || isNear(ControlInfo().EarliestGLPostingDate()) ? today : kept;
 }
+
+struct LastAsked { // for the processing date
+    QDate On;
+    bool IsOwed = false; // by a log-in that didn't ask
+    QDate Own;           // a date before that day, which the user has typed
+};
 
 } // namespace
 
@@ -31,5 +39,28 @@ bool frmProcessingDate::Save() {
         Date.Focus();
         return false;
     }
-    return Date.Date() == kept || ControlInfo().TypeSysDate(Date.Date());
+    const QDate typed = Date.Date();
+    if (typed == kept) return true;
+    if (!ControlInfo().TypeSysDate(typed)) return false;
+    Remembered<LastAsked>().Own = typed < ::Today() ? typed : QDate();
+    LoggedIn(true);
+    return true;
+}
+
+void frmProcessingDate::LoggedIn(bool asked) {
+    LastAsked& last = Remembered<LastAsked>();
+    last.On = ::Today();
+    last.IsOwed = !asked;
+}
+
+bool frmProcessingDate::AskIfDue() {
+    const LastAsked last = Remembered<LastAsked>();
+    const QDate today = ::Today();
+    if (!last.On.isValid() || (last.On == today && !last.IsOwed)) return false;
+    FollowControlInfo();
+    LoggedIn(true);
+    const QDate now = ControlInfo().SysDate(); // today's already, when a colleague has logged in
+    if (last.On == today ? now >= TodayOrKept() : now == today) return false;
+    frmProcessingDate(now == last.Own ? Kept : Today).Run();
+    return true;
 }

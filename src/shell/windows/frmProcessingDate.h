@@ -8,6 +8,11 @@ public:
     enum Proposals { Kept, Today }; // at the log-in it is today
     explicit frmProcessingDate(Proposals proposal);
 
+    static void LoggedIn(bool asked); // with the question, or by the command line
+    // Asks on another day than before, and when a log-in that didn't ask has found a company's date of earlier days.
+    // False: it is not due.
+    static bool AskIfDue();
+
 private:
     bool Save();
 

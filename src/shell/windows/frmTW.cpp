@@ -40,6 +40,14 @@ bool MayUse(const MenuItem& item) {
                                                  : HasAccess(access));
 }
 
+bool IsWork(const MenuItem& item) {
+    const auto stands = [&item](const QList<MenuItem>& items) {
+        return std::any_of(items.begin(), items.end(),
+                           [&item](const MenuItem& each) { return &each == &item; });
+    };
+    return !stands(FileItems()) && !stands(HelpItems());
+}
+
 // Only for a process it asks whether the computer of whoever is in the way has stopped.
 bool TakeLock(HeldLock& lock, const Requirements& needs) {
     const QString title = *needs.Title ? QString::fromLatin1(needs.Title) : mainWindow->windowTitle(),
@@ -97,6 +105,7 @@ frmTW::~frmTW() {
     disconnect(qApp, nullptr, this, nullptr);
     SetWorkArea(nullptr);
     SetStatusLine({});
+    SetDateQuestion({});
 }
 
 // The menus
@@ -180,7 +189,9 @@ void frmTW::RunCommand(const MenuItem& item) {
     const QString name = QString::fromLatin1(item.Name);
     NoteActivity();
     ShowStatus({}); // what the window before it said last
-    if (!MayUse(item) || !ConditionOf(name)) return;
+    if (!MayUse(item)) return;
+    if (IsWork(item)) AskForDate();
+    if (!ConditionOf(name)) return;
     const Requirements needs = RequirementsOf(name);
     if (needs.Override && !SupervisorOverride()) return;
     if (needs.Backup && !OfferBackup(PlainCaption(item.Caption), needs.Override)) return;
@@ -239,6 +250,11 @@ void frmTW::MakeStatusLine() {
         if (number == 0) FollowFocus(); // each cell of a table has its hint
         Refresh(); // what was done, or a colleague, may have moved the date or the open month
     });
+    SetDateQuestion([this] {
+        const bool asked = frmProcessingDate::AskIfDue();
+        if (asked) Refresh();
+        return asked;
+    });
 }
 
 void frmTW::Refresh() {
@@ -263,6 +279,26 @@ bool frmTW::Start(const CommandLine& line) {
     return LogIn();
 }
 
+// Whoever wanted another company must not take the open one for it.
+void frmTW::StartedAgain(int company) {
+    setWindowState(windowState() & ~Qt::WindowMinimized);
+    raise();
+    activateWindow();
+    if (!company || Session().User.isEmpty() || company == Session().Company) return;
+    SayErrors([&] {
+        QString wanted;
+        for (const CompanyEntry& entry : Security().Companies())
+            if (entry.Company == company) wanted = entry.Name;
+        const QString text =
+            wanted.isEmpty()
+                ? QStringLiteral("This is %1.\n\nThere is no company %2.")
+                : QStringLiteral(
+                      "This is %1.\n\nTo work in %2, choose \"Change Company\" in the menu \"File\".");
+        AppMsgBox(text.arg(Session().CompanyName, wanted.isEmpty() ? QString::number(company) : wanted),
+                  ExclamationIcon);
+    });
+}
+
 bool frmTW::LogIn() {
     for (;;) {
         frmLogin login;
@@ -280,6 +316,7 @@ void frmTW::Entered(bool askForDate) {
         CommandOf(QStringLiteral("mnuControlInfo"))();
     else if (askForDate)
         frmProcessingDate(frmProcessingDate::Today).Run();
+    frmProcessingDate::LoggedIn(askForDate);
     Refresh();
 }
 

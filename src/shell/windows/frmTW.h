@@ -16,6 +16,8 @@ public:
 
     // Enters a company by the command line or the log-in window; false when the user leaves instead.
     bool Start(const CommandLine& line);
+    // The program was started once more, for a company or, with 0, for none. One copy is enough.
+    void StartedAgain(int company);
     void ChangeCompany(); // asks in the log-in window
     void Enter(int company, const QString& user,
                const QString& password = {}); // a user whose password was checked; else the log-in window

@@ -121,6 +121,7 @@ TEST_F(InvoiceRunWindow, WhatMayNotBePostedIsRefusedAndALaterMonthWaits) {
     Picture(window, QStringLiteral("frmAPProcess"));
     User.Expect("The currently open month in General Ledger is 9/2010.");
     Click(window, "btnOK");
+    EXPECT_EQ(Shown(window, "txtMonths"), u"New invoices dated in another month: 1 of September 2010");
     TypeIn(window, "dcDate", "010411");
     TypeIn(window, "fldCash", "20100");
     TypeIn(window, "fldLiability", "99");

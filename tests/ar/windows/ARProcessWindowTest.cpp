@@ -51,6 +51,28 @@ TEST_F(ARProcessWindowTest, WaitingInvoicesArePostedWithTheirReports) {
     EXPECT_FALSE(ConditionOf(QStringLiteral("mnuARProc")));
 }
 
+TEST_F(ARProcessWindowTest, NewInvoicesOfOtherMonthsAreCountedBelowThePostingDate) {
+    for (const auto& [number, operation, month] : {std::tuple("1", clsARInvoice::Add, 3),
+                                                   {"2", clsARInvoice::Add, 2}, // closed
+                                                   {"3", clsARInvoice::Change, 4},
+                                                   {"4", clsARInvoice::Add, 4},
+                                                   {"5", clsARInvoice::Add, 4},
+                                                   {"6", clsARInvoice::Add, 5}}) {
+        clsARInvoice invoice;
+        Begin(invoice, number);
+        invoice.Operation = operation;
+        invoice.InvoiceDate = QDate(2010, month, 1);
+        ASSERT_TRUE(invoice.Save());
+    }
+    auto& window = OpenWindow<frmARProcess>();
+    Picture(window, "arprocess-months");
+    EXPECT_EQ(Shown(window, "txtMonths"),
+              u"New invoices dated in another month: 2 of April 2010, 1 of May 2010");
+    TypeIn(window, "dcDate", "043010");
+    EXPECT_EQ(Shown(window, "txtMonths"),
+              u"New invoices dated in another month: 1 of March 2010, 1 of May 2010");
+}
+
 TEST_F(ARProcessWindowTest, TheFirstPostingOfASalesYearOffersToRollTheTotals) {
     clsARInvoice invoice;
     for (const auto& [number, date] :

@@ -320,6 +320,20 @@ TEST_F(ARReportsTest, RetainageThatIsHeldBackIsNotAskedFor) {
     EXPECT_EQ(placeOfBalance(), place); // of a preprinted form
 }
 
+TEST_F(ARReportsTest, TheJournalNamesRetainageOfPaidInvoicesToo) {
+    Add("12", "1001", 610_usd, true);
+    auto& journal = OpenWindow<frmARJournal>();
+    for (const char* layout : {"optDetailed", "optSummary"}) {
+        Click(journal, layout);
+        for (const char* paid : {"both", "unpaid"}) {
+            if (*paid == 'u') Click(journal, "chkPaid");
+            Click(journal, "btnPrint");
+            EXPECT_HAS(Tray.Printed.last(), "Retainage that isn't in the balance 10.00");
+        }
+        Click(journal, "chkPaid");
+    }
+}
+
 TEST_F(ARReportsTest, AStatementTellsWhatACustomerOwes) {
     Add("12", "1001", 610_usd);
     Add("12", "1002", 100_usd, true);

@@ -11,6 +11,7 @@
 #include "ar/windows/frmARReceipt.h"
 #include "ar/windows/frmARVoidReceipts.h"
 #include "ar/windows/frmRemoveARPaidItems.h"
+#include "jc/clsJCJob.h"
 
 namespace {
 
@@ -129,13 +130,33 @@ TEST_F(ReceiptWindowsTest, WhoOwesIsToldApartFromSomebodyOfTheSameName) {
         QStringLiteral("UPDATE \"AR Customers\" SET Name = 'Smith' WHERE Name <> 'Customer 12'"));
     auto& window = OpenWindow<frmARReceipt>(QDate(2010, 3, 15));
     TypeIn(window, "dcCustomer", "13");
-    User.Expect("Smith has no open invoice");
+    User.Expect("Smith (13) has no open invoice");
     Press(Qt::Key_Tab);
     TypeIn(window, "dcCustomer", "smit"); // completed from the list
-    User.Expect("You have not processed the receipt for Smith.", AnswerYes);
+    User.Expect("You have not processed the receipt for Smith (13).", AnswerYes);
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "dcCustomer"), u"Smith (14)");
+    TypeIn(window, "fldAmount", "90");
+    Click(window, "btnCancel");
+    TypeIn(window, "dcCustomer", "smith"); // in full
     Press(Qt::Key_Tab);
     EXPECT_EQ(Shown(window, "dcCustomer"), u"Smith (14)");
     EXPECT_EQ(Find<EntryGrid>(window, "gridInvoice").RowCount(), 1);
+
+    AddInvoice("13", "1005", 70_usd); // now both owe
+    Click(window, "btnCancel");
+    const QString which = QStringLiteral("Which one is it?  Please select from the list, or type the name "
+                                         "with its code:\n\nSmith (13)\nSmith (14)");
+    TypeIn(window, "dcCustomer", "smith");
+    User.Expect(which);
+    Press(Qt::Key_Tab);
+    TypeIn(window, "dcCustomer", "smi");
+    EXPECT_EQ(Shown(window, "dcCustomer"), u"Smith") << "none is chosen";
+    User.Expect(which);
+    Press(Qt::Key_Tab);
+    TypeIn(window, "dcCustomer", "13");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "dcCustomer"), u"Smith (13)");
 }
 
 // Customer 14 owes 90.00 and sends 18,000.00.
@@ -275,6 +296,122 @@ TEST_F(MoneyBeyondTheListTest, RetainageThatAnotherInvoiceHasBilledLeavesTheDepo
     EXPECT_EQ(Balance(Cash), 72800_usd);
     EXPECT_EQ(Balance(Deposits), 500_usd);
     for (int account : {int(Receivable), int(Retainage)}) EXPECT_EQ(Balance(account), Money());
+}
+
+namespace {
+
+// Customer 12 has paid nothing yet of an invoice for 4,000.00 with 240.00 of sales tax, for job 200.
+class TakenBackTest : public MoneyBeyondTheListTest {
+protected:
+    static constexpr int BadDebts = 50100;
+
+    TakenBackTest() {
+        clsJCJob job;
+        job.AddNew();
+        job.Job = "200";
+        job.SalesTaxRate = 6;
+        EXPECT_TRUE(job.Save());
+        AddAccount(BadDebts, "D", {});
+        Click(*Window, "btnExit");
+        Enter("3001", "200", "4000", "240", "400");
+        ProcessInvoices();
+    }
+    void Enter(const char* number, const char* job, const char* amount, const char* tax,
+               const char* retainage, bool isMemo = false, int income = Income) {
+        auto& window = OpenWindow<frmARInvoice>();
+        TypeIn(window, "fldCustomer", "12");
+        TypeIn(window, "fldInvoice", QString::fromLatin1(number));
+        Press(Qt::Key_Tab);
+        if (isMemo) {
+            User.Expect("You have just converted your invoice into a credit memo.");
+            Click(window, "optCreditMemo");
+        }
+        TypeIn(window, "fldDueDate", "041010");
+        TypeIn(window, "fldJob", QString::fromLatin1(job));
+        TypeIn(window, "fldIncome", QString::number(income));
+        TypeIn(window, "fldAmount", QString::fromLatin1(amount));
+        TypeIn(window, "fldSalesTaxAmount", QString::fromLatin1(tax));
+        TypeIn(window, "fldRetainageAmount", QString::fromLatin1(retainage));
+        Click(window, "btnSave");
+        Click(window, "btnExit");
+    }
+    // One receipt for these invoices; without money it is "Cash".
+    void Receive(const char* amount, const std::map<QString, const char*>& payments) {
+        auto& window = OpenWindow<frmARReceipt>(QDate(2010, 3, 15));
+        Click(window, "optCash");
+        TypeIn(window, "dcCustomer", "12");
+        TypeIn(window, "fldAmount", QString::fromLatin1(amount));
+        Press(Qt::Key_Tab);
+        auto& grid = Find<EntryGrid>(window, "gridInvoice");
+        for (int row = 0; row < grid.RowCount(); ++row) {
+            const auto payment = payments.find(GridRow(grid, row).section(u'|', 0, 0));
+            if (payment != payments.end()) Type(QString::fromLatin1(payment->second));
+            Press(Qt::Key_Return);
+        }
+        Click(window, "btnProcess");
+        EXPECT_EQ(Shown(window, "dcCustomer"), QString()) << "processed";
+        User.Expect("Process General Ledger postings?", AnswerYes);
+        Click(window, "btnExit");
+    }
+    static QString Open() {
+        QStringList open;
+        for (const AROpenInvoice& invoice : OpenARInvoices(QStringLiteral("12")))
+            if (invoice.Invoice.trimmed() != u"2022")
+                open << invoice.Invoice.trimmed() + u' ' + invoice.Balance.ToText();
+        return open.join(u' ');
+    }
+};
+
+} // namespace
+
+TEST_F(TakenBackTest, SalesTaxThatWasPaidGoesBackToAnExemptCustomer) {
+    Receive("3740", {{"3001", "3740"}}); // but for 100.00
+    auto& window = OpenWindow<frmARInvoice>();
+    TypeIn(window, "fldCustomer", "12");
+    TypeIn(window, "fldInvoice", "3001");
+    Press(Qt::Key_Tab);
+    TypeIn(window, "fldSalesTaxAmount", "0");
+    User.Expect("exceed the net invoice amount ($3,600.00).\n\nIs it for sales tax?  See");
+    Click(window, "btnSave");
+    User.Expect("", AnswerNo);
+    Click(window, "btnExit");
+    auto& taxAlone = OpenWindow<frmARInvoice>();
+    TypeIn(taxAlone, "fldCustomer", "12");
+    TypeIn(taxAlone, "fldInvoice", "3002");
+    Press(Qt::Key_Tab);
+    User.Expect("You have just converted your invoice into a credit memo.");
+    Click(taxAlone, "optCreditMemo");
+    TypeIn(taxAlone, "fldDueDate", "041010");
+    TypeIn(taxAlone, "fldSalesTaxAmount", "240");
+    User.Expect("must be greater than zero.\n\nIs it for sales tax?  See");
+    Click(taxAlone, "btnSave");
+    User.Expect("", AnswerNo);
+    Click(taxAlone, "btnExit");
+
+    Enter("3002", "200", "4000", "240", "400", true);
+    Enter("3003", "200", "4000", "0", "400");
+    ProcessInvoices();
+    Receive("0", {{"3001", "100"}, {"3002", "3700"}, {"3003", "3600"}});
+    EXPECT_EQ(Open(), u"3002 -$140.00");
+    EXPECT_EQ(Balance(SalesTax), Money());
+    EXPECT_EQ(Balance(Cash), 3740_usd);
+    EXPECT_EQ(Balance(Income), 76300_usd);
+    EXPECT_EQ(Balance(Retainage), 7130_usd);
+    EXPECT_EQ(OutOfBalance(), Money());
+}
+
+TEST_F(TakenBackTest, ABadDebtLeavesNothingOpen) {
+    Receive("1000", {{"3001", "1000"}});
+    Enter("3002", "", "3000", "240", "400", true, BadDebts);
+    ProcessInvoices();
+    Receive("0", {{"3001", "2840"}, {"3002", "2840"}});
+    EXPECT_EQ(Open(), QString());
+    EXPECT_EQ(Balance(BadDebts), 3000_usd);
+    EXPECT_EQ(Balance(SalesTax), Money());
+    EXPECT_EQ(Balance(Retainage), 6730_usd) << "of the other invoice";
+    EXPECT_EQ(Balance(Cash), 1000_usd);
+    EXPECT_EQ(OutOfBalance(), Money());
+    EXPECT_EQ(RetainageBeyondBalance({}, {}), 6730_usd);
 }
 
 // For work that he has paid, by way of the deposits

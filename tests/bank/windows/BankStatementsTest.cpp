@@ -387,6 +387,74 @@ TEST_F(BankStatementsTest, TwoBanksAgreeWithTheirStatements) {
     Agree("$0.00", "Payroll Bank");
 }
 
+// A check was forgotten, and September finished all the same.
+TEST_F(BankStatementsTest, ADifferenceOfAnEarlierStatementIsSettledAsTheWindowAdvises) {
+    ReportTray printer;
+    const int lumber = Write("ACE", "A1", 400_usd, {2010, 9, 10});
+    {
+        auto& window = Begin("09/30/2010", "9278.50", "0", "0");
+        Mark(window, "lstChecks", QString::number(lumber));
+        User.Expect("You are out of balance by $321.50.", AnswerYes);
+        Click(window, "btnOK");
+    }
+    const int forgotten = Write("ACE", "A2", 321.50_usd, {2010, 9, 30});
+    auto& accounts = OpenWindow<frmBankPrep>();
+    TypeIn(accounts, "fldEnd", "10/31/2010");
+    TypeIn(accounts, "fldClosing", "9278.50");
+    WhenOpens<Window>([](Window& warning) {
+        QString advice;
+        for (const QLabel* label : warning.findChildren<QLabel*>()) advice += label->text();
+        EXPECT_TRUE(advice.contains(u"left out of balance.  Exit, enter $9,600.00 as the opening balance"));
+        Click(warning, "btnExit");
+    });
+    Click(accounts, "btnBegin");
+    TypeIn(accounts, "fldOpening", "9600");
+    Click(accounts, "btnBegin");
+    auto& window = OpenWindow<frmBankReconciliation>(nullptr);
+    Mark(window, "lstChecks", QString::number(forgotten));
+    EXPECT_EQ(Shown(window, "txtProof"), u"$0.00");
+    Click(window, "btnOK");
+    Agree("");
+}
+
+// A draw that was typed without its minus sign, and then entered again
+TEST_F(BankStatementsTest, AnEntryThatWasAddedAndNotMarkedIsPostedOnlyOnRequest) {
+    ReportTray printer;
+    const auto add = [this](frmBankReconciliation& window, const char* name, const char* amount) {
+        WhenOpens<frmBankPosting>([=](frmBankPosting& posting) {
+            TypeIn(posting, "fldAccount", "20100");
+            TypeIn(posting, "fldDescription", QString::fromLatin1(name));
+            TypeIn(posting, "fldAmount", QString::fromLatin1(amount));
+            Click(posting, "btnOK");
+        });
+        Click(window, "btnAdd");
+        auto& journal = Find<QAbstractItemView>(window, "lstGeneralJournal");
+        EXPECT_EQ(journal.currentIndex().row(), journal.model()->rowCount() - 1);
+        EXPECT_TRUE(GridRow(journal, journal.currentIndex().row()).endsWith(QLatin1String(name)));
+    };
+    struct Case {
+        const char *End, *Closing;
+        int Answer;
+        Money Posted; // to cash by then
+    };
+    for (const Case& each :
+         {Case{"09/30/2010", "7990", AnswerNo, -2010_usd}, {"10/31/2010", "5980", AnswerYes, -2020_usd}}) {
+        auto& window = Begin(each.End, each.Closing, "10", "0");
+        window.Body().Tabs()->setCurrentIndex(BankReconciliation::Journal);
+        Click(window, "optView1"); // cleared
+        add(window, "Slip", "2000");
+        add(window, "Draw", "-2000");
+        Press(Qt::Key_Space);
+        EXPECT_EQ(Shown(window, "txtProof"), u"$0.00");
+        Picture(window, "bank-added");
+        User.Expect(
+            QStringLiteral("marked them as cleared:\n\n%1  $2,000.00  Slip\n\n").arg(QLatin1String(each.End)),
+            each.Answer);
+        Click(window, "btnOK");
+        EXPECT_EQ(Posted(Cash), each.Posted);
+    }
+}
+
 // What was taken over from older books: entries of both signs, of which the bank has seen some, one long ago.
 TEST_F(BankStatementsTest, TheFirstStatementComesOutAsTheWindowAdvises) {
     const QDate september(2010, 9, 10);

@@ -22,3 +22,19 @@ TEST_F(SablecrestWindowTest, ConvertsTheCompanyOfTheFolder) {
         EXPECT_TRUE(OpenWindows().isEmpty());
     }
 }
+
+TEST_F(SablecrestWindowTest, TheWindowWaitsWhileTheIncomeAccountIsEntered) {
+    Write("ARDAT01", {});
+    CommandOf(QStringLiteral("mnuConvertSablecrest"))();
+    Window& window = *OpenWindows().first();
+    TypeIn(window, "fldCompany", QStringLiteral("7"));
+    TypeIn(window, "fldFolder", Folder.path());
+    User.Expect(QStringLiteral("Nothing has been converted yet."));
+    Click(window, "btnOK");
+    EXPECT_EQ(Shown(window, "fldFolder"), Folder.path());
+    ControlInfo().Update([](clsControlInfo& fresh) { fresh.ARIncomeAccount = 30100; });
+    for (const char* missing : {"GLDAT60", "JCDAT10", "APDAT01", "ARDAT10", "PRDAT10", "NOT converted"})
+        User.Expect(QLatin1String(missing));
+    Click(window, "btnOK");
+    EXPECT_TRUE(OpenWindows().isEmpty());
+}

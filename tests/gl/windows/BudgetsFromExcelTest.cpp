@@ -134,19 +134,52 @@ TEST_F(BudgetsFromExcelTest, TheWholeSheetIsReadAndTotalsAreNoBudgets) {
 }
 
 TEST_F(BudgetsFromExcelTest, OnlyMonthsAreTakenForMonths) {
+    struct Case {
+        QString Headings, Taken; // columns that become January, February …
+    };
+    QList<Case> cases = {
+        {"Annual|January|Feb.|March 2011", "2 3 4"},
+        {"2010 Actual|2011 Budget|Jan-11|FEB||Q1 (Jan-Mar)|March|2012 Budget|Notes", "3 4 7"},
+        {"Total Q1|01/31/2011|02/28/2011|Total Q2|03/31/2011|Total 2011|01/31/2010", "2 3 5"},
+        {"1|2|Q1|3|Total", "1 2 4"},
+        {"One||Three", "1 - 3"}};
     for (const char* end : {"Grand Total", "Annual", "YTD", "FY2011 Total", "2011 Total", "Total Q1-Q4"}) {
-        QString headings, budgets;
-        for (const char* heading :
-             {"Account", "Jan Total", "Budget 2011", "Q1", "1st Quarter 2011", "Apr", end}) {
-            headings += QStringLiteral("<c t=\"str\"><v>%1</v></c>").arg(QString::fromLatin1(heading));
-            budgets += budgets.isEmpty() ? QStringLiteral("<c><v>40100</v></c>")
-                                         : QStringLiteral("<c><v>%1</v></c>").arg(budgets.count(u"<c>"));
+        cases.append(
+            {QStringLiteral("Jan Total|Budget 2011|Q1|1st Quarter 2011|Feb|%1|Mar").arg(end), "1 5"});
+        cases.append({QStringLiteral("Month 1|Q1|1st Quarter 2011|Month 2|%1|Month 3").arg(end), "1 4"});
+    }
+    for (const auto& [line, taken] : std::as_const(cases)) {
+        clsGLAccount account;
+        ASSERT_TRUE(account.IsGLPostingAccount(40100));
+        for (int month = 10; month < 15; ++month) account.Budget(-month) = 7_usd;
+        account.Save();
+        QString headings = QStringLiteral("<c t=\"str\"><v>Account</v></c>"),
+                budgets = QStringLiteral("<c><v>40100</v></c>");
+        for (const QString& heading : line.split(u'|')) {
+            headings += QStringLiteral("<c t=\"str\"><v>%1</v></c>").arg(heading);
+            budgets += heading.isEmpty() ? QStringLiteral("<c/>")
+                                         : QStringLiteral("<c><v>%1</v></c>").arg(budgets.count(u"<c"));
         }
         auto& window = OpenWindow<frmGLBudgetsFromExcel>();
         Choose(window,
                {{"Budgets", "<row r=\"1\">" + headings + "</row><row r=\"2\">" + budgets + "</row>"}});
         Click(window, "btnNext");
         Click(window, "btnNext");
-        EXPECT_EQ(Budgets(40100, {-10, -11, -12, -13}), u"$1.00 $2.00 $5.00 $7.00") << end;
+        QStringList expected;
+        for (const QString& column : taken.split(u' '))
+            expected << (column == u"-" ? QStringLiteral("$7.00") : QStringLiteral("$%1.00").arg(column));
+        while (expected.size() < 5) expected << QStringLiteral("$7.00");
+        EXPECT_EQ(Budgets(40100, {-10, -11, -12, -13, -14}), expected.join(u' ')) << qPrintable(line);
     }
+}
+
+TEST_F(BudgetsFromExcelTest, WithoutAMonthNothingIsChangedAndThatIsSaid) {
+    auto& window = OpenWindow<frmGLBudgetsFromExcel>();
+    Choose(window, {{"Budgets", "<row r=\"1\"><c/><c t=\"str\"><v>Annual</v></c></row>"
+                                "<row r=\"2\"><c><v>40100</v></c><c><v>1200</v></c></row>"}});
+    Click(window, "btnNext");
+    User.Expect(QStringLiteral("No budgets were changed: there is no month's budget in cell B2"));
+    Click(window, "btnNext");
+    EXPECT_EQ(Budgets(40100, {-10, -11}), u"$7.00 $7.00");
+    Click(window, "btnCancel");
 }

@@ -214,3 +214,36 @@ TEST_F(HandwrittenCheckWindowTest, AClerkChangesHisMind) {
     EXPECT_TRUE(OpenWindows().isEmpty());
     EXPECT_EQ(Cards(), 1);
 }
+
+TEST_F(HandwrittenCheckWindowTest, TheSonIsPaidAndNotHisFatherWhoHasLeft) {
+    clsPREmployee row;
+    for (clsPREmployee& employee : Each(row)) {
+        employee.FirstName = "John";
+        employee.LastName = "Smith";
+        if (employee.Employee().trimmed() == u"1") employee.EmployeeType = "I";
+        ASSERT_TRUE(employee.Save());
+    }
+    frmPRManualCheck& window = OpenWindow<frmPRManualCheck>();
+    TypeIn(window, "fldPayee", "joh");
+    EXPECT_EQ(Shown(window, "fldPayee"), u"John Smith");
+    Press(Qt::Key_F2);
+    auto* list = window.findChild<QTreeWidget*>(QStringLiteral("lstDown"));
+    ASSERT_TRUE(list);
+    EXPECT_EQ(list->topLevelItem(0)->text(0) + list->topLevelItem(1)->text(0),
+              u"John Smith (2)John Smith (1)");
+    Press(Qt::Key_Escape);
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "fldPayee"), u"John Smith (2)");
+
+    AddEmployee("3", "H", 25_usd);
+    ASSERT_TRUE(row.Read("=", "3"));
+    row.FirstName = "John";
+    row.LastName = "Smith";
+    ASSERT_TRUE(row.Save());
+    User.Expect("Cancel this check?", AnswerYes);
+    Click(window, "btnCancel");
+    frmPRManualCheck& next = OpenWindow<frmPRManualCheck>();
+    TypeIn(next, "fldPayee", "John Smith");
+    User.Expect("Please select an employee from the list.");
+    Click(next, "btnNext");
+}

@@ -199,6 +199,15 @@ TEST_F(PayrollChecksWindowTest, WhoWouldGetAnotherCheckIsNamedBeforePrinting) {
     }
 }
 
+TEST_F(PayrollChecksWindowTest, ChecksThatAColleagueHasConfirmedAreNotCancelled) {
+    int next = 1001;
+    PrintPayrollChecks(Run, next);
+    frmPRPrintChecks& window = OpenWindow<frmPRPrintChecks>();
+    ASSERT_TRUE(ConfirmPayrollChecks(Run, next));
+    Click(window, "btnCancel"); // asks nothing
+    EXPECT_TRUE(OpenWindows().isEmpty());
+}
+
 TEST_F(PayrollChecksWindowTest, WhatAnotherUserDoesMeanwhileIsLeftToHim) {
     int next = 1001;
     PrintPayrollChecks(Run, next);

@@ -248,6 +248,26 @@ TEST_F(ReportTest, JoinsTablesOfTheCompanyAnArchiveAndMemory) {
     }
 }
 
+TEST_F(ReportTest, AnOlderFormOfTheFirmLeavesOutWhatCameLater) {
+    Post(10100, 12.34, "AP", QDate(2010, 9, 30));
+    Template(Postings);
+    Session().DataPath = Folder.path();
+    ASSERT_TRUE(QDir(Folder.path()).mkdir(QStringLiteral("Reports")));
+    ASSERT_TRUE(QFile::copy(Report.ReportFileName, Folder.filePath(QStringLiteral("Reports/jccatvar.rpt"))));
+    InitReport(Report, QStringLiteral("jccatvar.rpt"));
+    Report.Formulas("Unknown", 1);
+    Report.Formulas("Unknown too= {Months.Amount}");
+    Report.Formulas("Note", "Known");
+    Report.WorkTable<clsMonth>();
+    const std::string text = Text();
+    EXPECT_NE(text.find("Known"), std::string::npos);
+    EXPECT_NE(text.find("12.34"), std::string::npos);
+    Report.SelectionFormula = QStringLiteral("{Months.Amount} >= 600"); // without it there would be too much
+    User.Expect("This form is your firm's own.  Rename it to use the program's:\n" +
+                QDir::toNativeSeparators(Report.ReportFileName));
+    EXPECT_FALSE(Report.LayOut());
+}
+
 TEST_F(ReportTest, PagesRepeatHeadingsAndATotalNeverStandsAlone) {
     Transaction transaction(CompanyDatabase());
     for (int i = 0; i < 200; ++i) Post(i < 150 ? 10100 : 20100, 1, "AP", QDate(2010, 9, 1));

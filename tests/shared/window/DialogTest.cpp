@@ -382,5 +382,37 @@ TEST(Selection, ANameThatIsTypedLeadsToOneCodeOnly) {
     for (const CodeAndName& row :
          ByName({{"1", " Smith"}, {"2", "Adams"}, {"3", "SMITH"}, {"4", "Smith (3)"}}))
         names << row.Code;
-    EXPECT_EQ(names, QStringList({"Smith", "Adams", "SMITH (3)", "Smith (3) (4)"}));
+    EXPECT_EQ(names, QStringList({"Smith (1)", "Adams", "SMITH (3)", "Smith (3) (4)"}));
+}
+
+TEST(Selection, ANameThatSeveralBearMeansTheOnlyLikelyOne) {
+    const CodeList all = ByName({{"OAK1", "Oak Homes"},
+                                 {"OAK2", "Oak Homes"},
+                                 {"OAK3", "Oak Homes West"},
+                                 {"ELM", "Elm"},
+                                 {"SMITH", "Smith"},
+                                 {"SMITH2", "Smith"}});
+    const auto meant = [&](const char* typed, const QString& likely) {
+        CodeList those = all;
+        those.removeIf([&](const CodeAndName& each) { return !likely.split(u' ').contains(each.Name); });
+        QStringList codes;
+        for (const CodeAndName& each : MeantByName(QString::fromLatin1(typed), those, all))
+            codes << each.Name;
+        return codes.join(u' ');
+    };
+    const struct {
+        const char *Typed, *Likely, *Meant;
+    } cases[] = {{"oak homes", "OAK2", "OAK2"},
+                 {"oak homes", "OAK1 OAK2", "OAK1 OAK2"},
+                 {"oak homes", "ELM", "OAK1 OAK2"},
+                 {"oak", "OAK2 OAK3", "OAK2"},
+                 {"oak homes (", "OAK1 OAK2", "OAK1 OAK2"},
+                 {"Oak Homes (OAK1)", "OAK2", "OAK1"},
+                 {"oak1", "OAK2", "OAK1"},
+                 {"oak homes w", "OAK2", "OAK3"},
+                 {"smith", "SMITH2", "SMITH2"}, // not the code
+                 {"smith (smith)", "SMITH2", "SMITH"},
+                 {"ash", "OAK2", ""}};
+    for (const auto& [typed, likely, expected] : cases)
+        EXPECT_EQ(meant(typed, QString::fromLatin1(likely)), QString::fromLatin1(expected)) << typed;
 }

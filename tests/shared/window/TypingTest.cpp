@@ -136,10 +136,15 @@ TEST_F(TypingTest, AnEntryIsOpenedByItsWindowAndSavedAsItWasFilledIn) {
 
 TEST_F(TypingTest, OnlyDatesAreTakenAndABlankOneIsTheProcessingDate) {
     window->OpenKey({QStringLiteral("5")});
-    TypeIn(*window, "fldDate", "8/1/10");
-    Press(Qt::Key_Tab);
-    for (const auto& [slip, problem] :
-         {std::pair("13/45", "is not a date"), {"9/15/0010", "is not a date"}, {"8/28", "has no year"}}) {
+    for (const char* day : {"11/2/10", "11.2.10", "11 2 10", "8/1/10"}) {
+        TypeIn(*window, "fldDate", day);
+        Press(Qt::Key_Tab);
+        EXPECT_EQ(window->Order.Date(), day[0] == '1' ? QDate(2010, 11, 2) : QDate(2010, 8, 1)) << day;
+    }
+    for (const auto& [slip, problem] : {std::pair("13/45", "is not a date"),
+                                        {"9/15/0010", "is not a date"},
+                                        {"8/28", "has no year"},
+                                        {"8.28", "has no year"}}) {
         TypeIn(*window, "fldDate", slip);
         User.Expect(QStringLiteral("\"%1\" %2.").arg(QLatin1String(slip), QLatin1String(problem)));
         Press(Qt::Key_Tab);

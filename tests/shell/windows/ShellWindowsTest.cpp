@@ -1,6 +1,7 @@
 #include "Reports.h"
 #include "TwoUsers.h"
 #include "Windows.h"
+#include "ar/clsARInvoice.h"
 #include "gl/clsGLAccount.h"
 #include "shell/Backup.h"
 #include "shell/OtherComputer.h"
@@ -643,6 +644,33 @@ TEST_F(ShellWindowsTest, ControlInformationWritesWhatWasChanged) {
     Settle();
     EXPECT_TRUE(Main.windowTitle().contains(u"Elm Builders"));
     EXPECT_EQ(Security().Companies().last().Name, u"Elm Builders"); // at the log-in
+}
+
+TEST_F(ShellWindowsTest, WhatCustomersOweFollowsToTheBankThatIsTyped) {
+    Enter();
+    CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Accounts\""));
+    CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"AR Invoices\""));
+    ControlInfo().Update([](clsControlInfo& information) { information.ARCashAccount = 10100; });
+    clsARInvoice invoice;
+    invoice.AddNew();
+    invoice.Customer = "12";
+    invoice.Invoice = "1001";
+    invoice.CashAccount = 10100;
+    ASSERT_TRUE(invoice.Save());
+    for (int account : {10200, 10300}) {
+        Choose("mnuControlInfo");
+        Window& window = *OpenWindows().first();
+        Find<QTabWidget>(window, "").setCurrentIndex(3);
+        TypeIn(window, "fldARcashaccount", QString::number(account));
+        User.Expect(QStringLiteral("1 open invoice\n2 recurring invoices\n1 contract\n1 T&M invoice\n\nLet "
+                                   "it go to %1 from now on?")
+                        .arg(account),
+                    account == 10200 ? AnswerYes : AnswerNo);
+        Click(window, "btnOK");
+        EXPECT_EQ(ControlInfo().ARCashAccount(), account);
+        ASSERT_TRUE(invoice.Read("=", "12", "1001", clsARInvoice::PendingCopy));
+        EXPECT_EQ(invoice.CashAccount(), 10200);
+    }
 }
 
 TEST_F(ShellWindowsTest, WhatWasTypedForAMonthStaysWithItWhenAnotherIsOpened) {

@@ -1,0 +1,10 @@
+#include "gl/windows/OtherMonths.h"
+
+#include "gl/InvoiceMonths.h"
+#include <QLabel>
+
+void ShowOtherMonths(QLabel* note, const char* dates, const QDate& postingDate) {
+    if (!postingDate.isValid()) return; // it is being typed
+    note->setText(InvoicesOfOtherMonths(dates, postingDate));
+    note->setVisible(!note->text().isEmpty());
+}
