@@ -701,7 +701,9 @@ TEST_F(PaymentRequestTest, CustomersMoneyFollowsTheFirmToItsNewBank) {
         Process();
         ASSERT_TRUE(invoice.Read("=", "12", Payment2, clsARInvoice::PendingCopy));
         EXPECT_EQ(invoice.CashAccount(), NewBank);
-        if (isVoided) ASSERT_TRUE(VoidLastPaymentRequest(Key));
+        if (isVoided) {
+            ASSERT_TRUE(VoidLastPaymentRequest(Key));
+        }
     }
     Post();
     receive();
