@@ -225,7 +225,7 @@ private:
         }
         for (const clsReport::Assigned& assigned : report.formulas) {
             const auto known = formulas.find(assigned.Name.toLower());
-            if (known == formulas.end() && report.IsOwnForm) continue;
+            if (known == formulas.end() && IsOwnForm(report.ReportFileName)) continue;
             if (known == formulas.end())
                 throw ReportError{
                     QStringLiteral("Can't assign value to formula %1 in clsReport.").arg(assigned.Name),

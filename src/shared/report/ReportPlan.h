@@ -78,6 +78,8 @@ struct ReportPlan {
     float Left = 0; // of narrow reports, which stand in the middle
 };
 
+// Whether it lies in the firm's folder: it may be older than the program, and leaves out formulas that it lacks.
+bool IsOwnForm(const QString& file);
 ReportPlan PlanReport(const clsReport& report, const TemplateElement& root, Database& database);
 // Null when the user cancelled.
 std::shared_ptr<ReportPages> LayOutReport(const ReportPlan& plan, Database& database);

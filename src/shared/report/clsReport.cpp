@@ -48,15 +48,20 @@ QStringList TemplateFolders() {
 }
 
 // What to do about a mistake in a form of the firm that stands in for one of the program
-QString OwnFormAdvice(const clsReport& report) {
-    const QFileInfo own(report.ReportFileName);
-    if (!report.IsOwnForm || !QFileInfo::exists(FindFile(TemplateFolders().last() + u'/' + own.fileName())))
+QString OwnFormAdvice(const QString& file) {
+    if (!IsOwnForm(file) ||
+        !QFileInfo::exists(FindFile(TemplateFolders().last() + u'/' + QFileInfo(file).fileName())))
         return {};
     return QStringLiteral("\n\nThis form is your firm's own.  Rename it to use the program's:\n") +
-           QDir::toNativeSeparators(own.filePath());
+           QDir::toNativeSeparators(file);
 }
 
 } // namespace
+
+bool IsOwnForm(const QString& file) {
+    const QString folder = QFileInfo(file).path();
+    return folder == TemplateFolders().first() && folder != TemplateFolders().last();
+}
 
 void clsReport::Clear() {
     workTables.clear();
@@ -68,7 +73,6 @@ void clsReport::Clear() {
     formulas.clear();
     files.clear();
     ReportFileName.clear();
-    IsOwnForm = false;
     SelectionFormula.clear();
     Chosen.clear();
     Notes.clear();
@@ -110,7 +114,7 @@ std::shared_ptr<const ReportPages> clsReport::LayOut() {
         const TemplateElement root = ReadTemplate(ReportFileName);
         return LayOutReport(PlanReport(*this, root, CompanyDatabase()), CompanyDatabase());
     } catch (const ReportError& problem) {
-        AppMsgBox(problem.Text + OwnFormAdvice(*this), ExclamationIcon);
+        AppMsgBox(problem.Text + OwnFormAdvice(ReportFileName), ExclamationIcon);
     } catch (const DatabaseError& problem) {
         AppMsgBox(QStringLiteral("%1: %2").arg(ReportFileName, problem.Text()), ExclamationIcon);
     }
@@ -128,10 +132,8 @@ bool clsReport::Action(bool usePrinterSetup) {
 
 void InitReport(clsReport& report, const QString& fileName) {
     report.Clear();
-    const QStringList folders = TemplateFolders();
-    for (const QString& folder : folders) {
+    for (const QString& folder : TemplateFolders()) {
         report.ReportFileName = FindFile(folder + u'/' + fileName);
-        report.IsOwnForm = folder != folders.last();
         if (QFileInfo::exists(report.ReportFileName)) return;
     }
 }

@@ -24,8 +24,6 @@ public:
     void Clear();
 
     QString ReportFileName;
-    bool IsOwnForm =
-        false; // of the firm: it may be older than the program, and leaves out formulas that it lacks
     QString SelectionFormula;
     int Destination = Window;
     QStringList Chosen; // "Jobs 2001-2009": stands below the title, so that a part is not taken for all
