@@ -59,8 +59,8 @@ void FollowCashAccount(int former) {
     const qint64 kept = Invoices(former, true);
     const QString stay =
         kept ? QStringLiteral(
-                   "%1 with payments %2 %3.  When the rest of the money comes, move it to %4 with a "
-                   "general journal entry.")
+                   "%1 with payments %2 %3.  When the rest is paid, move what was posted to %3 for it to "
+                   "%4 with a general journal entry.")
                    .arg(Counted(kept, "open invoice", "open invoices"),
                         kept == 1 ? QStringLiteral("keeps") : QStringLiteral("keep"))
                    .arg(former)
