@@ -661,6 +661,10 @@ TEST_F(PaymentRequestTest, CustomersMoneyFollowsTheFirmToItsNewBank) {
     InvoiceEntry entry;
     ASSERT_TRUE(entry.Open(Key.Customer, QStringLiteral("1002")));
     entry.Invoice.DueDate = QDate(2010, 4, 10);
+    Begin(invoice, "1003"); // paid at once
+    invoice.Paid = true;
+    ASSERT_TRUE(invoice.Save());
+    Pay(invoice, 1000_usd);
 
     const auto change = [](int account) {
         ASSERT_TRUE(RunInTransaction(CompanyDatabase(), QStringLiteral("Control Information"), [account] {
@@ -697,10 +701,12 @@ TEST_F(PaymentRequestTest, CustomersMoneyFollowsTheFirmToItsNewBank) {
         Process();
         ASSERT_TRUE(invoice.Read("=", "12", Payment2, clsARInvoice::PendingCopy));
         EXPECT_EQ(invoice.CashAccount(), NewBank);
-        if (isVoided) ASSERT_TRUE(VoidLastPaymentRequest(Key));
+        if (isVoided) {
+            ASSERT_TRUE(VoidLastPaymentRequest(Key));
+        }
     }
     Post();
     receive();
-    EXPECT_EQ(posted(Cash), 1000_usd);
+    EXPECT_EQ(posted(Cash), 2000_usd) << "1001 and 1003";
     EXPECT_EQ(posted(NewBank), 6000_usd);
 }

@@ -559,7 +559,9 @@ protected:
         for (const PayrollCheck& check : ChecksOfPayroll(Run))
             if (before.value(check.Name) != check.NetPay) changed << check.Name;
         named.sort();
-        if (isCalculated) EXPECT_EQ(named, changed);
+        if (isCalculated) {
+            EXPECT_EQ(named, changed);
+        }
         EXPECT_EQ(ChangedChecks(Run), QStringList());
         return true;
     }
@@ -734,7 +736,9 @@ TEST_F(PayrollAgrees, APayrollThatIsTakenBackLeavesNoTrace) {
                 EXPECT_EQ(figures(), before);
             }
             payByHand(employee);
-            if (takesBack) EXPECT_TRUE(Run.ReadUnprocessed());
+            if (takesBack) {
+                EXPECT_TRUE(Run.ReadUnprocessed());
+            }
             ASSERT_TRUE(Calculate());
             Next = NextPayrollCheck(Run);
             PrintPayrollChecks(Run, Next);

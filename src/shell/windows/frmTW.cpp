@@ -291,9 +291,9 @@ void frmTW::StartedAgain(int company) {
             if (entry.Company == company) wanted = entry.Name;
         const QString text =
             wanted.isEmpty()
-                ? QStringLiteral("This is %1.\n\nThere is no company %2.")
+                ? QStringLiteral("%1 is open here.\n\nThere is no company %2.")
                 : QStringLiteral(
-                      "This is %1.\n\nTo work in %2, choose \"Change Company\" in the menu \"File\".");
+                      "%1 is open here.\n\nTo work in %2, choose \"Change Company\" in the menu \"File\".");
         AppMsgBox(text.arg(Session().CompanyName, wanted.isEmpty() ? QString::number(company) : wanted),
                   ExclamationIcon);
     });
