@@ -77,6 +77,11 @@ void MarkReceipts(clsARInvoice& invoice, bool applied) {
     }
 }
 
+QList<TakesBack::Tell>& BillingModules() {
+    static QList<TakesBack::Tell> modules;
+    return modules;
+}
+
 class Run {
 public:
     Run(ARInvoiceBatch& totals, const QDate& date) : totals(totals), runDate(date), date(date) {
@@ -88,7 +93,8 @@ public:
     void Finish();
 
 private:
-    void Post(clsARInvoice& invoice, const Shares& shares, int sign);
+    void Post(const clsARInvoice& invoice, const Shares& shares, int sign);
+    void KeepMonth(const clsARInvoice& change, const TakesBack::Part& part);
     void Take(clsARInvoice& copy, const Shares& shares);
     void TakeBack(clsARInvoice& processed, const Shares& shares);
     static void Count(ARInvoiceBatch::Kind& kind, clsARInvoice& invoice, int sign, bool withPayments);
@@ -154,6 +160,9 @@ void Run::Process(clsARInvoice& copy) {
                                                                                : totals.Invoices;
     ++kind.Items;
     if (operation != clsARInvoice::Remove) Count(kind, copy, 1, !exists);
+    QList<TakesBack::Part> parts;
+    if (operation == clsARInvoice::Change)
+        for (const TakesBack::Tell& tell : std::as_const(BillingModules())) parts << tell(copy, processed);
     if (exists) {
         Count(kind, processed, operation == clsARInvoice::Remove ? 1 : -1, false);
         TakeBack(processed, former);
@@ -162,6 +171,7 @@ void Run::Process(clsARInvoice& copy) {
         copy.Delete();
     else
         Take(copy, shares);
+    for (const TakesBack::Part& part : std::as_const(parts)) KeepMonth(copy, part);
 }
 
 void Run::Count(ARInvoiceBatch::Kind& kind, clsARInvoice& invoice, int sign, bool withPayments) {
@@ -175,7 +185,7 @@ void Run::Count(ARInvoiceBatch::Kind& kind, clsARInvoice& invoice, int sign, boo
 }
 
 // A change writes both entries under one description, so that only their difference remains.
-void Run::Post(clsARInvoice& invoice, const Shares& shares, int sign) {
+void Run::Post(const clsARInvoice& invoice, const Shares& shares, int sign) {
     const QString description = QStringLiteral("Process Customer %1, Invoice %2")
                                     .arg(invoice.Customer(), invoice.Invoice().trimmed());
     Money* const posted[] = {&totals.Income, &totals.Receivables, &totals.Cash, &totals.SalesTax,
@@ -184,10 +194,23 @@ void Run::Post(clsARInvoice& invoice, const Shares& shares, int sign) {
         *posted[i] += Ledger().Gather(shares[i].Account, shares[i].Side,
                                       sign > 0 ? shares[i].Amount : -shares[i].Amount, description);
     const auto change = [sign](Money amount) { return sign > 0 ? amount : -amount; };
-    const Money net = change(invoice.NetAmount());
+    const Money paid = shares[2].Amount, net = change(shares[1].Amount + paid);
     UpdateCustomerActivity(invoice.Customer(), date, net, invoice.InvoiceDate());
-    NoteInvoicePosting("AR", invoice.Customer(), invoice.Invoice(), date, net,
-                       change(invoice.TotalPayments()));
+    NoteInvoicePosting("AR", invoice.Customer(), invoice.Invoice(), date, net, change(paid));
+}
+
+// Posts that part of a change to the month of what it takes back, when that is a later one.
+void Run::KeepMonth(const clsARInvoice& change, const TakesBack::Part& part) {
+    const QDate posted = CorrectionDate("AR", change.Customer(), part.Invoice, date);
+    if (posted == date) return;
+    Shares shares{};
+    shares[0] = {part.Amount, change.IncomeAccount(), 'C'};
+    shares[1] = {part.Amount, change.ReceivablesAccount(), 'D'};
+    Post(change, shares, -1);
+    const QDate own = std::exchange(date, posted);
+    Post(change, shares, 1);
+    date = own;
+    later.Note(change.Customer(), part.Invoice, posted);
 }
 
 void Run::Take(clsARInvoice& copy, const Shares& shares) {
@@ -213,6 +236,10 @@ void Run::Finish() {
 }
 
 } // namespace
+
+TakesBack::TakesBack(Tell tell) {
+    BillingModules() << std::move(tell);
+}
 
 bool ProcessPendingInvoices(const QDate& postingDate, ARInvoiceBatch& batch) {
     if (!CheckPostingDate(postingDate, Title)) return false;

@@ -3,6 +3,9 @@
 #include "shared/values/Money.h"
 #include <QDate>
 #include <QString>
+#include <functional>
+
+class clsARInvoice;
 
 // What one run of the invoice process did, for its report.
 struct ARInvoiceBatch {
@@ -24,6 +27,19 @@ struct ARInvoiceBatch {
 // when the run was refused or undone. The caller holds the lock "M02S2F01", and has offered the customer year
 // end when IsNewSalesYear(postingDate).
 bool ProcessPendingInvoices(const QDate& postingDate, ARInvoiceBatch& batch);
+
+// A billing module tells what a change of its processed invoice takes back of postings that came with other invoices of
+// the customer. That isn't posted to a month before the one that has them.
+//
+//     static const TakesBack voids([](clsARInvoice& change, clsARInvoice& processed) { … });
+struct TakesBack {
+    struct Part {
+        QString Invoice;
+        Money Amount; // as the change has it, below 0
+    };
+    using Tell = std::function<QList<Part>(clsARInvoice& change, clsARInvoice& processed)>;
+    explicit TakesBack(Tell tell);
+};
 
 // What the run did, and its invoices by job, when there are any. Not inside a transaction.
 void PrintInvoiceProcessSummary(const ARInvoiceBatch& batch);

@@ -189,6 +189,25 @@ void ARReceiptBatch::Begin() {
     enteredAt = QDateTime::currentDateTime();
 }
 
+// A credit memo brings no money of its own: it lowers what comes for the invoices beside it. So one that was never used
+// goes to the cash account of the largest of them.
+static void JoinCashAccount(const QString& customer, const QList<AROpenInvoice>& invoices) {
+    const auto largest =
+        std::max_element(invoices.begin(), invoices.end(),
+                         [](const auto& one, const auto& other) { return one.Payment < other.Payment; });
+    clsARInvoice paid, memo;
+    if (largest == invoices.end() || largest->Payment <= Money() ||
+        !paid.Read("=", customer, largest->Invoice, clsARInvoice::ProcessedCopy))
+        return;
+    for (const AROpenInvoice& used : invoices) {
+        if (used.Payment >= Money() || !memo.Read("=", customer, used.Invoice, clsARInvoice::ProcessedCopy) ||
+            memo.CashAccount() == paid.CashAccount() || !memo.Payments().empty())
+            continue;
+        memo.CashAccount = paid.CashAccount;
+        memo.Save();
+    }
+}
+
 int ARReceiptBatch::Write(const clsARReceipt& entered, const QList<AROpenInvoice>& invoices) {
     GLBatch ledger("AR", postingDate, reference);
     ledger.EnteredAt = enteredAt;
@@ -199,6 +218,7 @@ int ARReceiptBatch::Write(const clsARReceipt& entered, const QList<AROpenInvoice
     receipt.Applied = true;
     SetEntered(receipt);
     receipt.Save();
+    JoinCashAccount(receipt.Customer(), invoices);
     for (const AROpenInvoice& paid : invoices) {
         if (!paid.Payment) continue;
         clsARInvoice invoice;
@@ -305,10 +325,15 @@ static bool MayVoid(clsARReceipt& receipt) {
     return true;
 }
 
-// Never in a month before the one that has the receipt.
+// Never in a month before the one that has the receipt. What was entered with its invoice was posted with that.
 static QDate VoidDate(const clsARReceipt& receipt) {
     const QDate today = ControlInfo().SysDate(), deposited = receipt.DepositDate();
-    return deposited > today && !IsSameMonth(deposited, today) ? deposited : today;
+    QDate date = deposited > today && !IsSameMonth(deposited, today) ? deposited : today;
+    clsARPayment row;
+    if (!receipt.BatchNumber())
+        for (const clsARPayment& payment : Each(row, "ByReceipt", receipt.Receipt()))
+            date = CorrectionDate("AR", payment.Customer(), payment.Invoice(), date);
+    return date;
 }
 
 // The bank's statements show both what was deposited and what it has taken back. So the receipt stays, unless one

@@ -22,12 +22,13 @@ QString Counted(qint64 count, const char* one, const char* several) {
     return QStringLiteral("%1 %2").arg(count).arg(QLatin1String(count == 1 ? one : several));
 }
 
-// Open invoices, each once though a change of it may wait.
+// Open invoices, each once though a change of it may wait. For a new one that was paid at once no money comes any more.
 qint64 Invoices(int account, bool withPayments) {
     return CompanyDatabase()
         .QueryValue(
             QStringLiteral("SELECT count(*) FROM (SELECT 1 FROM \"AR Invoices\" WHERE CashAccount = ? AND "
-                           "(Processed = 0 OR Paid = 0) AND %1 %2 GROUP BY CustomerID, InvoiceNumber)")
+                           "(Paid = 0 OR (Processed = 0 AND Operation <> 0)) AND %1 %2 GROUP BY CustomerID, "
+                           "InvoiceNumber)")
                 .arg(withPayments ? QString() : QStringLiteral("NOT"), HasPayments),
             {account})
         .ToInt();

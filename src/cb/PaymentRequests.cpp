@@ -1,6 +1,7 @@
 #include "cb/PaymentRequests.h"
 
 #include "ar/ARLibrary.h"
+#include "ar/ARProcess.h"
 #include "ar/ARReceipts.h"
 #include "ar/CashAccountChange.h"
 #include "ar/InvoiceEntry.h"
@@ -82,6 +83,9 @@ bool OpenRetainageInvoice(clsARInvoice& invoice, const ContractKey& key) {
 
 QString RetainageLine(int application) {
     return QStringLiteral("Payment Application %1 Retainage").arg(application);
+}
+QString VoidedLine(int application) {
+    return QStringLiteral("Voided ") + RetainageLine(application);
 }
 
 // Billed elsewhere before, and no application has rolled its items forward here.
@@ -212,7 +216,8 @@ void RestoreLines(const ContractKey& key) {
 void TakeBackRetainage(clsCBProcessed& processed) {
     const ContractKey key = KeyOf(processed);
     const QString invoiceNumber = CBInvoiceNumber(key.Contract),
-                  text = RetainageLine(processed.ApplicationNo()), voided = QStringLiteral("Voided ") + text;
+                  text = RetainageLine(processed.ApplicationNo()),
+                  voided = VoidedLine(processed.ApplicationNo());
     clsARInvoice posted, invoice;
     const size_t postedLines = posted.Read("=", key.Customer, invoiceNumber, clsARInvoice::ProcessedCopy)
                                    ? posted.Lines().size()
@@ -240,6 +245,19 @@ void TakeBackRetainage(clsCBProcessed& processed) {
         return;
     }
 }
+
+// The retainage that a void takes back was posted with the invoice of its request.
+const TakesBack voids([](clsARInvoice& change, clsARInvoice& processed) {
+    QList<TakesBack::Part> parts;
+    size_t posted = processed.Lines().size();
+    for (const clsARLine& line : change.Lines()) {
+        if (posted && posted--) continue;
+        const int application = line.Description().section(u' ', 3, 3).toInt();
+        if (application && line.Description() == VoidedLine(application))
+            parts.append({CBInvoiceNumber(change.Invoice().mid(2, 6), application), line.Per()});
+    }
+    return parts;
+});
 
 // While a contract is on file it goes on with its retainage invoice, and a void asks for the last payment.
 const KeepPaidInvoices running(

@@ -361,7 +361,8 @@ void DosConversion::ConvertPayroll() {
     if (!Require(employeeFile) || !IsComplete(deductionFile, QStringLiteral("Payroll"))) return;
     if (OtherPayrollAwaitsChecks(0)) {
         const QString reason = QStringLiteral("Payroll was not converted, because a payroll is in progress.  "
-                                              "Please confirm its checks and convert the data again.");
+                                              "Please confirm its checks, or take it back with 'Handwritten "
+                                              "Check', and convert the data again.");
         Log(reason);
         AppMsgBox(reason, InformationIcon, DosTitle);
         return;

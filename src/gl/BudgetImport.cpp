@@ -43,17 +43,60 @@ bool IsYearTotal(const QString& heading) {
     return total.match(heading).hasMatch();
 }
 
+struct NamedMonth {
+    int Month = 0, Year = 0; // 0: not named
+};
+
 // "Jan", "January 2011", 01/31/2011; not "Jan-Mar"
-bool IsMonth(const QString& heading) {
+NamedMonth MonthIn(const QString& heading) {
     static const QRegularExpression name(
         QStringLiteral("(?<![a-z])(jan(uary)?|feb(ruary)?|mar(ch)?|apr(il)?|may|june?|july?|aug(ust)?|"
                        "sept?(ember)?|oct(ober)?|nov(ember)?|dec(ember)?)(?![a-z])"),
         QRegularExpression::CaseInsensitiveOption);
+    if (heading.contains(u'/') && ReadWhole(heading, KeyFilter::Date)) {
+        const QDate date = ParseDateEntry(heading);
+        return {date.month(), date.year()};
+    }
     QSet<QString> named;
     for (const QRegularExpressionMatch& month : name.globalMatch(heading))
         named << month.captured().left(3).toLower();
-    return named.size() == 1 || (heading.contains(u'/') && ReadWhole(heading, KeyFilter::Date));
+    if (named.size() != 1) return {};
+    static const QString names = QStringLiteral("janfebmaraprmayjunjulaugsepoctnovdec");
+    static const QRegularExpression year( // "Jan 31" is a day
+        QStringLiteral("(?<!\\d)((19|20)\\d\\d)(?!\\d)|[a-z.]\\s*(['-]|\\s(?!2[89]|3))(\\d\\d)(?!\\d)"),
+        QRegularExpression::CaseInsensitiveOption);
+    const QRegularExpressionMatch match = year.match(heading);
+    const int whole = match.captured(1).toInt(), shortened = match.captured(4).toInt();
+    return {int(names.indexOf(*named.begin())) / 3 + 1, whole ? whole : shortened ? 2000 + shortened : 0};
 }
+
+// The headings of columns stand above the first account, where those of accounts may follow.
+class Headings {
+public:
+    explicit Headings(const BudgetSheet& sheet) : sheet(sheet) {
+        const int width = sheet.Book.Columns(sheet.Sheet);
+        for (int row = sheet.FirstAccount.Row - 1; row > 0 && !months; --row) {
+            int named = 0; // a single one may be the date of the sheet
+            for (int column = 1; column <= width; ++column) named += MonthIn(Text({row, column})).Month > 0;
+            if (named > 1) months = row;
+        }
+    }
+    // Below a month there may be another one, such as "Budget".
+    CellCode Above(int column) const {
+        if (months && !Text({months, column}).isEmpty()) return {months, column};
+        int row = sheet.FirstAccount.Row - 1;
+        while (row > 1 && Text({row, column}).isEmpty()) --row;
+        return {row, column};
+    }
+    QString Text(const CellCode& cell) const {
+        return sheet.Book.Cell(sheet.Sheet, cell.Row, cell.Column).trimmed();
+    }
+    QString operator[](int column) const { return Text(Above(column)); }
+
+private:
+    const BudgetSheet& sheet;
+    int months = 0; // the row that names them
+};
 
 } // namespace
 
@@ -76,9 +119,11 @@ void BudgetSheet::FindFirstCells() {
         for (int row = 1; row <= Searched; ++row) {
             if (!ReadAccount(account, Book.Cell(Sheet, row, column))) continue;
             FirstAccount = {row, column};
+            const Headings headings(*this);
             for (int budget = column + 1; budget <= Searched; ++budget) {
                 const QString text = Book.Cell(Sheet, row, budget);
-                if (text.isEmpty() || !ReadAmount(text)) continue;
+                // The first account may have nothing in the first month.
+                if ((text.isEmpty() || !ReadAmount(text)) && !MonthIn(headings[budget]).Month) continue;
                 FirstBudget = {row, budget};
                 return;
             }
@@ -101,30 +146,43 @@ QString BudgetMonthProblem(const QDate& month) {
 bool ImportBudgets(const BudgetSheet& sheet, const QString& title) {
     const auto cell = [&](int row, int column) { return sheet.Book.Cell(sheet.Sheet, row, column); };
     const int first = sheet.FirstAccount.Row, last = sheet.Book.Rows(sheet.Sheet);
-    const auto heading = [&](int column) { // those of accounts may stand between
-        int row = first - 1;
-        while (row > 1 && cell(row, column).isEmpty()) --row;
-        return cell(row, column).trimmed();
-    };
-    const bool hasMonths = !IsQuarter(heading(sheet.FirstBudget.Column));
+    const Headings headings(sheet);
+    const bool hasMonths = !IsQuarter(headings[sheet.FirstBudget.Column]);
     return RunInTransaction(CompanyDatabase(), title, [&] {
         ControlInfo().Read(); // another user may have closed the month
         const auto refuse = [&](const QString& reason) { Abandon(reason, title); };
         if (const QString problem = BudgetMonthProblem(sheet.FirstMonth); !problem.isEmpty()) refuse(problem);
         const int back = MonthsBack(sheet.FirstMonth);
-        bool named = false; // then no other column is a month
         const int width = std::max(sheet.Book.Columns(sheet.Sheet), sheet.FirstBudget.Column);
-        for (int column = sheet.FirstBudget.Column; column <= width; ++column)
-            named = named || IsMonth(heading(column));
+        bool named = false; // then no other column is a month
+        int begin = sheet.FirstBudget.Column;
+        for (int column = width; column >= sheet.FirstBudget.Column; --column) {
+            const NamedMonth month = MonthIn(headings[column]);
+            named = named || month.Month;
+            if (month.Month == sheet.FirstMonth.month() && month.Year == sheet.FirstMonth.year())
+                begin = column; // earlier years may stand before it
+        }
         QList<int> columns;
-        for (int column = sheet.FirstBudget.Column;
-             column <= width && columns.size() <= back + clsGLAccount::MonthsKept; ++column) {
-            const QString text = heading(column);
-            const bool isMonth = IsMonth(text);
+        int firstYear = 0;
+        for (int column = begin; column <= width && columns.size() <= back + clsGLAccount::MonthsKept;
+             ++column) {
+            const QString text = headings[column];
+            const NamedMonth month = MonthIn(text);
             if ((named || hasMonths) && IsQuarter(text)) continue;
-            if (IsYearTotal(text) && !isMonth && !(named && columns.isEmpty()))
+            if (IsYearTotal(text) && !month.Month && !(named && columns.isEmpty()))
                 break; // one may stand before them
-            if (isMonth || !named) columns << column;
+            if (named && !month.Month) continue;
+            if (month.Year && month.Year < firstYear) continue; // last year's, beside this one's
+            const QDate expected = sheet.FirstMonth.addMonths(columns.size());
+            if (named && month.Month != expected.month())
+                refuse(
+                    QStringLiteral("No budgets were changed: cell %1 shows \"%2\", where %3 should stand.\n\n"
+                                   "Please go back and check the cell and the month of the first budget.  "
+                                   "Other columns that name months, such as actual costs, must be deleted "
+                                   "from the spreadsheet.")
+                        .arg(headings.Above(column).Text(), text, QLocale().monthName(expected.month())));
+            if (columns.isEmpty()) firstYear = month.Year;
+            columns << column;
         }
         Progress progress(QStringLiteral("Working..."), last - first + 1);
         clsGLAccount account;

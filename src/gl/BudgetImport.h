@@ -4,6 +4,7 @@
 #include <QDate>
 
 // Budgets from a spreadsheet: a row for each account, the budgets of consecutive months side by side.
+// Months that headings name must follow each other from the first one on.
 struct BudgetSheet {
     const Workbook& Book;
     int Sheet = 1;

@@ -201,9 +201,10 @@ private:
     // The totals of this chart don't know the accounts that others have.
     void CountIn(const Place& added) {
         const auto below = lines.lowerBound(added);
-        const bool isFirst = below != lines.begin() && below != lines.end() && below->Type == u"P" &&
-                             (std::prev(below)->Type == u"H" || std::prev(below)->Type == u"S");
-        const int firstBelow = isFirst ? below.key().first : 0; // of its heading
+        const bool isFirst = below != lines.end() && below->Type == u"P" &&
+                             below.key().first / 10000 == added.first / 10000 &&
+                             (below == lines.begin() || std::prev(below)->Type != u"P");
+        const int firstBelow = isFirst ? below.key().first : 0; // of its group
         if (firstBelow)
             for (Line& total : lines)
                 if (total.Type == u"T" && total.SubtotalFrom == firstBelow) total.SubtotalFrom = added.first;

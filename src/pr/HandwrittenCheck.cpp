@@ -58,18 +58,6 @@ void ShareTyped(clsPRTimeCardHeader& card, Money typed, Field<Money> clsPRTimeCa
         if ((line.*hours)() >= 0) line.*pay = shares.Next(paid ? (line.*pay)() : Money((line.*hours)()));
 }
 
-// A payroll of which only the accounts were entered is found as long as it is the last run.
-void KeepLast(int process) {
-    clsPRHistory payroll;
-    if (process <= clsPRTimeCardHeader::Waiting || !payroll.Read("=", process) ||
-        payroll.StartingCheck() != 0 || payroll.IsHandwritten() || !ChecksOfPayroll(payroll).isEmpty())
-        return;
-    Transaction transaction(CompanyDatabase());
-    payroll.RenewNumber();
-    if (payroll.Process() != process && payroll.Save()) clsPRHistory().Delete(process);
-    transaction.Commit();
-}
-
 void TakeTyped(const clsPRTimeCardHeader& typed, clsPRTimeCardHeader& card, auto... figures) {
     (..., ((card.*figures)[ThisCard] = (typed.*figures)[ThisCard]()));
 }
@@ -77,8 +65,6 @@ void TakeTyped(const clsPRTimeCardHeader& typed, clsPRTimeCardHeader& card, auto
 } // namespace
 
 HandwrittenCheck::HandwrittenCheck() {
-    clsPRHistory last;
-    if (last.MoveLast() && last.StartingCheck() == 0) waiting = last.Process();
     Run.Begin();
     Card.AddNew();
     const int next = ControlInfo().NextPayrollCheck()();
@@ -119,6 +105,7 @@ bool HandwrittenCheck::TakeBackPayroll() {
         run.Calculated = QString();
         run.ItemsAgain = false;
         run.TakenBack = true;
+        SetEntered(run);
         run.Save();
     });
 }
@@ -306,7 +293,6 @@ bool HandwrittenCheck::Print() {
 bool HandwrittenCheck::Confirm(bool toLedger) {
     if (!ConfirmPayrollChecks(Run, Run.EndingCheck() + 1, toLedger)) return false;
     Run.SaveInControlInformation(true);
-    KeepLast(waiting);
     return true;
 }
 

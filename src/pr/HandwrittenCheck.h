@@ -51,8 +51,6 @@ public:
     void Cancel();
 
 private:
-    int waiting = 0; // the last run before it, when that has no checks yet
-
     // The steps of Record
     void StoreRun(clsPRHistory& run) const;
     void StoreCard(const clsPRHistory& run, clsPRTimeCardHeader& card);

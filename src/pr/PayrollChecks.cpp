@@ -157,6 +157,18 @@ bool Void(const PayrollCheck& check, const QDate& date, QList<clsPRDistribution:
     return true;
 }
 
+// A payroll that has no cards, since only its accounts were entered or it was taken back, is found as long as it is the
+// last run.
+void KeepLast(const clsPRHistory& byHand) {
+    clsPRHistory payroll;
+    if (!payroll.Read("=", byHand.Process()) || !payroll.MovePrevious() || payroll.StartingCheck() != 0 ||
+        payroll.IsHandwritten() || !ChecksOfPayroll(payroll).isEmpty())
+        return;
+    const int process = payroll.Process();
+    payroll.RenewNumber();
+    if (payroll.Save()) clsPRHistory().Delete(process);
+}
+
 } // namespace
 
 bool CheckNumberUsed(int number) {
@@ -290,6 +302,7 @@ bool ConfirmPayrollChecks(clsPRHistory& run, int nextCheck, bool post) {
         stored.EndingCheck = last;
         SetEntered(stored);
         stored.Save();
+        if (isHandwritten) KeepLast(stored);
         ControlInfo().Update([&](clsControlInfo& company) {
             Field<int>& next = company.NextPayrollCheck();
             const int free = FreePayrollCheck(nextCheck);

@@ -224,18 +224,14 @@ QStringList clsPRCalculation::ChangesSince(clsPRHistory& run) {
     QStringList leftOut;                                          // such as who has left before the period
     for (const NamedEmployee& each : WhoIsLeftOut(run)) leftOut << each.Employee;
     QStringList changes;
-    clsPRTimeCardHeader cards;
     clsPREmployee employee;
-    for (clsPRTimeCardHeader& card : Each(cards, "ByProcess", run.Process())) {
-        if (card.Check() != 0 || !calculated.contains(card.Employee()) ||
-            !employee.Read("=", card.Employee()) || employee.EmployeeType() == u"I")
-            continue;
-        if (const QString problem = TaxProblem(employee, tax); !problem.isEmpty()) {
+    const auto compare = [&](clsPRTimeCardHeader& card, Money pay, Money net) {
+        const bool isOut = employee.EmployeeType() == u"I" || leftOut.contains(card.Employee());
+        const bool isPaid = !isOut && GrossPay(employee, card);
+        if (const QString problem = TaxProblem(employee, tax); isPaid && !problem.isEmpty()) {
             changes << problem;
-            continue;
+            return;
         }
-        const Money pay = card.TotalPay(), net = card.NetPay();
-        const bool isPaid = GrossPay(employee, card) && !leftOut.contains(card.Employee());
         if (isPaid) FromGrossToNet(employee, run, card, tax, earlier);
         const Money newNet = isPaid ? card.NetPay() : Money();
         const QString text = employee.FullName() + QStringLiteral(": %1 instead of %2");
@@ -244,7 +240,20 @@ QStringList clsPRCalculation::ChangesSince(clsPRHistory& run) {
         else if (card.TotalPay() != pay) // deductions take what is left
             changes << text.arg(pay.ToText(), card.TotalPay().ToText()) +
                            QStringLiteral(" before deductions");
-    }
+    };
+    clsPRTimeCardHeader cards;
+    for (clsPRTimeCardHeader& card : Each(cards, "ByProcess", run.Process()))
+        if (card.Check() == 0 && calculated.contains(card.Employee()) && employee.Read("=", card.Employee()))
+            compare(card, card.TotalPay(), card.NetPay());
+
+    // Whose time card was late
+    for (const NamedEmployee& each : PaidSalaries(run)) leftOut << each.Employee;
+    clsPRTimeCardHeader late;
+    if (!run.Calculated().isEmpty())
+        for (const QString& code : run.Employees(false))
+            if (!calculated.contains(code) && !leftOut.contains(code) && employee.Read("=", code) &&
+                late.Read("=", code, clsPRTimeCardHeader::Waiting))
+                compare(late, {}, {});
     return changes;
 }
 

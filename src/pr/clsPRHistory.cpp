@@ -102,8 +102,11 @@ QStringList clsPRHistory::Employees(bool onlyProcessed, bool force) {
 
 bool clsPRHistory::ReadUnprocessed() {
     if (MoveLast() && StartingCheck() == 0 && Process() > clsPRTimeCardHeader::Waiting) {
+        const PayPeriod period{PayrollPeriodStartDate(), PayrollPeriodEndDate()};
+        const bool keepsDates =
+            TakenBack() && 2 * EnteredAt().daysTo(QDateTime::currentDateTime()) <= period.Days();
         clsPRTimeCardHeader card(DataFile());
-        if (!TakenBack() && !card.ReadBy("ByProcess", "=", Process())) { // only its accounts were entered
+        if (!keepsDates && !card.ReadBy("ByProcess", "=", Process())) { // only its accounts were entered
             TakeProposedDates();
             PayrollCashAccount = ControlInfo().PayrollCashAccount;
         }

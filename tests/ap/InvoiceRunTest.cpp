@@ -166,7 +166,9 @@ TEST_F(InvoiceRunTest, NoMonthBeforeItsInvoiceGetsACorrection) {
             step.What == MonthStep::Enter    ? clsAPInvoice::Add
             : step.What == MonthStep::Change ? clsAPInvoice::Change
                                              : clsAPInvoice::Remove);
-        if (step.What == MonthStep::Enter) ASSERT_TRUE(Stored("ACE", "1").Delete());
+        if (step.What == MonthStep::Enter) {
+            ASSERT_TRUE(Stored("ACE", "1").Delete());
+        }
         if (step.IsMoved)
             User.Expect("since September 2010 doesn't have the invoice:\n\nInvoice 1 of ACE: October 2010");
         APInvoiceRun run;

@@ -193,6 +193,47 @@ TEST_F(ReceiptsTest, AVoidNeverStandsInAMonthBeforeItsReceipt) {
     EXPECT_EQ(month.Settled(), 1_usd); // of the one that April has taken back
 }
 
+TEST_F(ReceiptsTest, AVoidNeverStandsInAMonthBeforeTheInvoiceWithWhichItsReceiptWasEntered) {
+    clsARInvoice invoice;
+    Begin(invoice);
+    ASSERT_TRUE(invoice.Save());
+    clsARReceipt receipt;
+    ASSERT_TRUE(receipt.Read("=", Pay(invoice, 400_usd)));
+    receipt.DepositDate = QDate(2010, 3, 30);
+    ASSERT_TRUE(receipt.Save());
+    ARInvoiceBatch run;
+    ASSERT_TRUE(ProcessPendingInvoices({2010, 4, 4}, run));
+    ControlInfo().CompanyDate = QDate(2010, 3, 31);
+    ControlInfo().Save();
+    ASSERT_TRUE(Voids.Process({receipt.Receipt()}));
+    EXPECT_TRUE(CompanyDatabase()
+                    .QueryValue("SELECT 1 FROM \"GL Postings\" WHERE \"Posting date\" < '2010-04-01'")
+                    .IsNull());
+}
+
+// Else both banks' books would be off.
+TEST_F(ReceiptsTest, ACreditMemoLowersWhatTheInvoicesBesideItBring) {
+    constexpr int OtherBank = 10200;
+    AddAccount(OtherBank, "D", {});
+    for (const auto& [number, amount, account] : {std::tuple("1", 4500_usd, int(OtherBank)),
+                                                  {"2", 100_usd, int(Cash)},
+                                                  {"3", Money(-900), int(Cash)}}) {
+        AddInvoice(number, amount);
+        clsARInvoice invoice;
+        ASSERT_TRUE(invoice.Read("=", "12", number, clsARInvoice::ProcessedCopy));
+        invoice.CashAccount = account;
+        ASSERT_TRUE(invoice.Save());
+    }
+    ASSERT_TRUE(Receive({4500_usd, 100_usd, Money(-900)}));
+    clsARReceipt receipt;
+    ASSERT_TRUE(receipt.MoveLast());
+    EXPECT_EQ(receipt.CashAccounts(), (std::map<int, Money>{{Cash, 100_usd}, {OtherBank, 3600_usd}}));
+    EXPECT_EQ(CompanyDatabase()
+                  .QueryValue("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = ?", {OtherBank})
+                  .ToMoney(),
+              3600_usd);
+}
+
 TEST_F(ReceiptsTest, ADepositThatTheBankTakesBackLaterStaysBesideItsOpposite) {
     AddInvoice("1001", 655_usd);
     const std::tuple<QDate, bool, bool> cases[] = {// voided on, cleared before, stays

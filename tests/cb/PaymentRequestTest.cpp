@@ -339,6 +339,45 @@ TEST_F(PaymentRequestTest, TheRetainageOfATakenOverContractIsCorrectedAfterAVoid
 }
 
 // What was only entered goes; what earlier applications have billed stays.
+TEST_F(PaymentRequestTest, AVoidTakesRetainageOffTheMonthThatHasItsRequest) {
+    const auto post = [](int month, int day) {
+        ARInvoiceBatch batch;
+        ASSERT_TRUE(ProcessPendingInvoices(QDate(2010, month, day), batch));
+    };
+    const auto expect = [](Money march, Money april) { // by the months' ends, with all retainage
+        for (const auto& [day, sum] : {std::pair{QDate(2010, 3, 31), march}, {QDate(2010, 4, 30), april}})
+            for (int account : {int(Receivable), int(Income)})
+                EXPECT_EQ(CompanyDatabase()
+                              .QueryValue("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = ? AND "
+                                          "\"Posting date\" <= ?",
+                                          {account, day})
+                              .ToMoney(),
+                          sum)
+                    << account;
+    };
+    Request(2000_usd);
+    Process();
+    post(3, 31);
+    Request(3000_usd);
+    Process();
+    post(4, 4);
+    expect(2000_usd, 5000_usd);
+
+    InvoiceEntry entry;
+    ASSERT_TRUE(entry.Open(Key.Customer, Payment2));
+    User.Expect("Delete this invoice?", AnswerYes);
+    ASSERT_TRUE(entry.Delete());
+    User.Expect("CB00001202 of 12: April 2010");
+    post(3, 31);
+    expect(2000_usd, 2300_usd);
+    ASSERT_TRUE(VoidLastPaymentRequest(Key));
+    Request(1000_usd); // is billed in March instead
+    Process();
+    User.Expect("CB00001202 of 12: April 2010");
+    post(3, 31);
+    expect(3000_usd, 3000_usd);
+}
+
 TEST_F(PaymentRequestTest, VoidsARequestThatWaits) {
     Request(2000_usd, 400_usd);
     Process();
@@ -622,6 +661,10 @@ TEST_F(PaymentRequestTest, CustomersMoneyFollowsTheFirmToItsNewBank) {
     InvoiceEntry entry;
     ASSERT_TRUE(entry.Open(Key.Customer, QStringLiteral("1002")));
     entry.Invoice.DueDate = QDate(2010, 4, 10);
+    Begin(invoice, "1003"); // paid at once
+    invoice.Paid = true;
+    ASSERT_TRUE(invoice.Save());
+    Pay(invoice, 1000_usd);
 
     const auto change = [](int account) {
         ASSERT_TRUE(RunInTransaction(CompanyDatabase(), QStringLiteral("Control Information"), [account] {
@@ -658,10 +701,12 @@ TEST_F(PaymentRequestTest, CustomersMoneyFollowsTheFirmToItsNewBank) {
         Process();
         ASSERT_TRUE(invoice.Read("=", "12", Payment2, clsARInvoice::PendingCopy));
         EXPECT_EQ(invoice.CashAccount(), NewBank);
-        if (isVoided) ASSERT_TRUE(VoidLastPaymentRequest(Key));
+        if (isVoided) {
+            ASSERT_TRUE(VoidLastPaymentRequest(Key));
+        }
     }
     Post();
     receive();
-    EXPECT_EQ(posted(Cash), 1000_usd);
+    EXPECT_EQ(posted(Cash), 2000_usd) << "1001 and 1003";
     EXPECT_EQ(posted(NewBank), 6000_usd);
 }

@@ -267,7 +267,7 @@ TEST_F(DosFirmTest, BooksAgreeWhateverIsDoneNext) {
 
     // What was deleted here does not come back.
     User.Expect("keeps its ledger");
-    User.Expect("a payroll is in progress");
+    User.Expect("or take it back with 'Handwritten Check'");
     User.Expect("Data conversion has been completed.");
     EXPECT_TRUE(DosConversion(Dos.path()).Run());
     EXPECT_EQ(clsAPInvoice().RecordCount(), 0);

@@ -340,6 +340,24 @@ Page 1 of 1
     }
 }
 
+TEST_F(StatementsTest, AnAccountOfOthersAboveTheFirstOneOfItsGroupCountsInItsTotal) {
+    const QTemporaryDir folder;
+    const QString second = folder.filePath(QStringLiteral("TW002.MDB"));
+    CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Accounts\" WHERE Account < 20000"));
+    FillChart(CompanyDatabase(), {{10100, 0, "P", "D", "Cash", 1, 0, 0, 100, 0, 0},
+                                  {14999, 0, "T", "D", "CURRENT", 2, 10100, 0, 0, 0, 0},
+                                  {15100, 0, "P", "D", "Trucks", 1, 0, 0, 4500, 0, 0},
+                                  {18999, 0, "T", "D", "FIXED", 2, 15100, 0, 0, 0, 0}});
+    MakeCompany(second, 9,
+                {{10050, 0, "P", "D", "Checking", 1, 0, 0, 20, 0, 0},
+                 {15000, 0, "P", "D", "Land", 1, 0, 0, 7000, 0, 0},
+                 {19000, 0, "P", "C", "Depreciation", 1, 0, 0, 7020, 0, 0}});
+    ASSERT_TRUE(PrepareBalanceSheet(Report, {.Trial = false}, {{2, second}}));
+    const QString text = QString::fromStdString(Text());
+    EXPECT_TRUE(text.contains(QRegularExpression(QStringLiteral("CURRENT +120.00\n")))) << qPrintable(text);
+    EXPECT_TRUE(text.contains(QRegularExpression(QStringLiteral("FIXED +11,500.00\n")))) << qPrintable(text);
+}
+
 TEST_F(StatementsTest, DepreciationStandsInParenthesesWithoutAHeadingAboveIt) {
     CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Accounts\" WHERE Account = 10000"));
     CompanyDatabase().Execute(

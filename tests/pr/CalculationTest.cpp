@@ -250,7 +250,7 @@ TEST_F(CalculationTest, WhoeverWouldGetAnotherCheckNowIsNamed) {
         ASSERT_TRUE(craft.Save());
     }
     AddItem({"DUES", "MD", "F", 20, "EP", {}, "A", "100"});
-    for (const char* code : {"2", "3", "4", "5", "6", "7", "8"}) AddEmployee(code, "S", 1000_usd);
+    for (const char* code : {"2", "3", "4", "5", "6", "7", "8", "9"}) AddEmployee(code, "S", 1000_usd);
     Assign("2", {"HEALTH"});
     Assign("3", {"HEALTH"});
     TypeTimeCard("1", {{"100", 40, 0, "0001"}});
@@ -278,7 +278,10 @@ TEST_F(CalculationTest, WhoeverWouldGetAnotherCheckNowIsNamed) {
     });
     correct("7", [](clsPREmployee& employee) { employee.FederalMaritalStatus = ""; });
     correct("8", [](clsPREmployee& employee) { employee.City = "Austin"; });
+    correct("9", [](clsPREmployee& employee) { employee.EmployeeType = "I"; });
     Assign("1", {"DUES"}); // another union
+    AddEmployee("10", "H", 25_usd);
+    TypeTimeCard("10", {{"100", 40}}); // too late
     const QStringList before = Stored();
     const QTemporaryDir folder;
     const QString file = folder.filePath(QStringLiteral("TW001.MDB"));
@@ -291,10 +294,12 @@ TEST_F(CalculationTest, WhoeverWouldGetAnotherCheckNowIsNamed) {
         changes = ChangedChecks(Run);
     }
     EXPECT_EQ(Stored(), before);
-    ASSERT_EQ(changes.size(), 7) << qPrintable(changes.join(u'\n'));
+    ASSERT_EQ(changes.size(), 9) << qPrintable(changes.join(u'\n'));
     EXPECT_EQ(changes[0], u"Ann Miller 1: $799.58 instead of $779.58");
     EXPECT_EQ(changes[1], u"Ann Miller 2: $757.08 instead of $599.58"); // 150.00, and 50.00 for 42.50
     EXPECT_EQ(changes[2], u"Ann Miller 3: $757.08 instead of $749.58");
+    EXPECT_EQ(changes.takeAt(8), u"Ann Miller 10: $0.00 instead of $799.58");
+    EXPECT_EQ(changes.takeAt(7), u"Ann Miller 9: $799.58 instead of $0.00");
     EXPECT_EQ(changes.takeAt(6), u"Please enter a Federal marital status for Ann Miller 7.");
     correct("7", [](clsPREmployee& employee) { employee.FederalMaritalStatus = "S"; });
     ASSERT_TRUE(Calculate());

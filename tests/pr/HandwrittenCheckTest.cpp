@@ -197,6 +197,31 @@ TEST_F(HandwrittenCheckTest, ACheckThatWasCutShortIsConfirmedOnceOrCancelled) {
     EXPECT_TRUE(HandwrittenCheck::MayBegin());
 }
 
+TEST_F(HandwrittenCheckTest, APayrollThatIsTakenBackKeepsItsDatesUntilTheNextOneIsDue) {
+    Work("1", {{"200", 40}});
+    Run.PostDate = QDate(2010, 9, 10);
+    Run.PayrollPeriodStartDate = QDate(2010, 8, 30);
+    Run.PayrollPeriodEndDate = QDate(2010, 9, 5);
+    ASSERT_TRUE(clsPRCalculation().CalculatePayroll(Run));
+    User.Expect("Take it back?", AnswerYes);
+    ASSERT_TRUE(HandwrittenCheck::TakeBackPayroll());
+    {
+        HandwrittenCheck check;
+        Type(check);
+        ASSERT_TRUE(check.Record(true));
+    } // the program ends, and "Print Checks" confirms it
+    clsPRHistory run;
+    ASSERT_TRUE(run.ReadUnprocessed());
+    ASSERT_TRUE(ConfirmPayrollChecks(run, 7002));
+    ASSERT_TRUE(run.ReadUnprocessed());
+    EXPECT_EQ(run.PostDate(), QDate(2010, 9, 10));
+    EXPECT_EQ(run.PayrollPeriodEndDate(), QDate(2010, 9, 5));
+    run.EnteredAt = run.EnteredAt().addDays(-4);
+    ASSERT_TRUE(run.Save());
+    ASSERT_TRUE(run.ReadUnprocessed());
+    EXPECT_EQ(run.PostDate(), ControlInfo().SysDate());
+}
+
 TEST_F(HandwrittenCheckTest, APayrollMayOvertakeIt) {
     Work("1", {{"200", 40}});
     Run.Save(); // the accounts were looked at

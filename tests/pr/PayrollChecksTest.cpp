@@ -546,19 +546,22 @@ protected:
     }
     // Before that it is told whose check changes, and nobody else's.
     bool CalculateAnew() {
+        const bool isCalculated = clsPRTimeCardHeader().TypedAnew(Run.Process()).isEmpty() &&
+                                  !Run.IsHandwritten() && !ChecksOfPayroll(Run).isEmpty();
         QHash<QString, Money> before;
-        QStringList changed;
-        if (clsPRTimeCardHeader().TypedAnew(Run.Process()).isEmpty() && !Run.IsHandwritten()) {
+        QStringList named = LostChecks(Run), changed;
+        if (isCalculated) {
             for (const PayrollCheck& check : ChecksOfPayroll(Run)) before[check.Name] = check.NetPay;
             for (const QString& text : ChangedChecks(Run))
-                if (!text.endsWith(u"before deductions")) changed << text.section(u':', 0, 0);
+                if (!text.endsWith(u"before deductions")) named << text.section(u':', 0, 0);
         }
         if (!Calculate()) return false;
-        QStringList others;
         for (const PayrollCheck& check : ChecksOfPayroll(Run))
-            if (const Money former = before.value(check.Name, check.NetPay); former != check.NetPay)
-                others << check.Name;
-        EXPECT_EQ(changed, others);
+            if (before.value(check.Name) != check.NetPay) changed << check.Name;
+        named.sort();
+        if (isCalculated) {
+            EXPECT_EQ(named, changed);
+        }
         EXPECT_EQ(ChangedChecks(Run), QStringList());
         return true;
     }
@@ -733,7 +736,9 @@ TEST_F(PayrollAgrees, APayrollThatIsTakenBackLeavesNoTrace) {
                 EXPECT_EQ(figures(), before);
             }
             payByHand(employee);
-            if (takesBack) EXPECT_TRUE(Run.ReadUnprocessed());
+            if (takesBack) {
+                EXPECT_TRUE(Run.ReadUnprocessed());
+            }
             ASSERT_TRUE(Calculate());
             Next = NextPayrollCheck(Run);
             PrintPayrollChecks(Run, Next);

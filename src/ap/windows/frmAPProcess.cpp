@@ -11,7 +11,7 @@
 
 frmAPProcess::frmAPProcess() : Window(QStringLiteral("Accounts Payable Process Invoices")) {
     StartPostingDate(Date, Warning, {}, [this] {
-        ShowOtherMonths(Months,
+        ShowOtherMonths(*this, Months,
                         "SELECT \"Invoice date\" FROM \"AP Invoices\" WHERE Type = 0 AND Operation = '0'",
                         Date.Date());
     });

@@ -84,7 +84,6 @@ void frmARReceipt::ShowWords() {
 // The customer
 
 // By name or code. The list offers who owes something on an invoice; others may pay retainage, or an invoice that waits.
-// By name or code. The list offers who owes something on an invoice; others may pay retainage, or an invoice that waits.
 bool frmARReceipt::ChooseCustomer() {
     const QString typed = Customer.Text().trimmed();
     if (typed.compare(customerName, Qt::CaseInsensitive) == 0) return true;

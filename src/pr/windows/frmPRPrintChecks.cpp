@@ -194,7 +194,7 @@ void frmPRPrintChecks::ShowChanged() {
     bool isLater = false;      // maybe
     if (Printed().isEmpty()) { // else it's too late
         for (const QString& name : LostChecks(PRHistory))
-            lines << name + QStringLiteral(": no check (the time card was changed)");
+            lines << name + QStringLiteral(": no check until a new calculation");
         const QStringList amounts = ChangedChecks(PRHistory);
         isLater = !amounts.isEmpty();
         lines << amounts;

@@ -326,7 +326,10 @@ GridColumn& EntryGrid::Percent(const QString& caption, DecimalField field, doubl
 }
 
 GridColumn& EntryGrid::Number(const QString& caption, NumberField field) {
-    return AddColumn(caption, field, 7, false).Keys(KeyFilter::Digits);
+    GridColumn& column = AddColumn(caption, field, 7, false);
+    FieldBase* const held = field;
+    column.rules.Amount = dynamic_cast<Field<short>*>(held); // accounts, checks and the like are int
+    return column.Keys(KeyFilter::Digits);
 }
 
 GridColumn& EntryGrid::Decimal(const QString& caption, DecimalField field, int decimals) {

@@ -239,7 +239,10 @@ Entry& Form::Percent(const char* name, const QString& label, DecimalField field,
 }
 
 Entry& Form::Number(const char* name, const QString& label, NumberField field) {
-    return AddLine(name, label, field, 8, false).Keys(KeyFilter::Digits);
+    Entry& entry = AddLine(name, label, field, 8, false);
+    FieldBase* const held = field;
+    entry.rules.Amount = dynamic_cast<Field<short>*>(held); // accounts, checks and the like are int
+    return entry.Keys(KeyFilter::Digits);
 }
 
 Entry& Form::Decimal(const char* name, const QString& label, DecimalField field, int decimals) {

@@ -141,6 +141,9 @@ TEST_F(BudgetsFromExcelTest, OnlyMonthsAreTakenForMonths) {
         {"Annual|January|Feb.|March 2011", "2 3 4"},
         {"2010 Actual|2011 Budget|Jan-11|FEB||Q1 (Jan-Mar)|March|2012 Budget|Notes", "3 4 7"},
         {"Total Q1|01/31/2011|02/28/2011|Total Q2|03/31/2011|Total 2011|01/31/2010", "2 3 5"},
+        {"Jan-10|Feb-10|Total 2010|Jan-11|Feb-11|01/31/2010", "4 5"},
+        {"Jan 31|Feb 28|Mar 31", "1 2 3"},
+        {"Jan 2010 Actual|Jan 2011 Budget|Feb 2010 Actual|Feb 2011 Budget", "2 4"},
         {"1|2|Q1|3|Total", "1 2 4"},
         {"One||Three", "1 - 3"}};
     for (const char* end : {"Grand Total", "Annual", "YTD", "FY2011 Total", "2011 Total", "Total Q1-Q4"}) {
@@ -182,4 +185,35 @@ TEST_F(BudgetsFromExcelTest, WithoutAMonthNothingIsChangedAndThatIsSaid) {
     Click(window, "btnNext");
     EXPECT_EQ(Budgets(40100, {-10, -11}), u"$7.00 $7.00");
     Click(window, "btnCancel");
+}
+
+TEST_F(BudgetsFromExcelTest, NoMonthGetsTheFiguresOfAnother) {
+    const auto row = [](const QStringList& cells) {
+        QString xml;
+        for (const QString& cell : cells)
+            xml += cell.isEmpty() ? QStringLiteral("<c/>") : "<c t=\"str\"><v>" + cell + "</v></c>";
+        return "<row>" + xml + "</row>";
+    };
+    auto& window = OpenWindow<frmGLBudgetsFromExcel>();
+    Choose(window, {{"Budgets", row({"12/15/2010", "", "", "", "", "12/15/2010"}) +
+                                    row({"Account", "Jan", "", "Feb", "", "Total"}) +
+                                    row({"", "Budget", "Actual", "Budget", "Actual"}) +
+                                    row({"40100", "", "", "2", "8", "2"}) +
+                                    row({"40200", "1", "9", "2", "8", "3"})}});
+    EXPECT_EQ(Shown(window, "fldBudgetCell"), u"B4") << "though the first account has nothing in January";
+    Click(window, "btnNext");
+    Click(window, "btnNext");
+    EXPECT_EQ(Budgets(40100, {-10, -11, -12}), u"$7.00 $2.00 $7.00");
+    EXPECT_EQ(Budgets(40200, {-10, -11, -12}), u"$1.00 $2.00 $7.00");
+
+    for (const auto& [second, problem] : {std::pair{"Jul", "cell B1 shows \"Jul\", where January"},
+                                          {"Jan", "cell C1 shows \"Jan Actual\""}}) {
+        auto& again = OpenWindow<frmGLBudgetsFromExcel>();
+        Choose(again, {{"Budgets", row({"Account", second, "Jan Actual"}) + row({"40100", "3", "4"})}});
+        Click(again, "btnNext");
+        User.Expect(QLatin1String(problem));
+        Click(again, "btnNext");
+        EXPECT_EQ(Budgets(40100, {-10, -11}), u"$7.00 $2.00");
+        Click(again, "btnCancel");
+    }
 }

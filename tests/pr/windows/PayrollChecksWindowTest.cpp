@@ -166,16 +166,16 @@ TEST_F(PayrollChecksWindowTest, WhoWouldGetAnotherCheckIsNamedBeforePrinting) {
     TypeTimeCard("2", {{"", 30}});
     EXPECT_EQ(
         named("printchecks-lost"),
-        u"Changed since the calculation.  If you print now, they get:\nAnn Miller 2: no check (the "
-        u"time card was changed)\nTo correct this, press Cancel and calculate the whole payroll again.");
+        u"Changed since the calculation.  If you print now, they get:\nAnn Miller 2: no check until "
+        u"a new calculation\nTo correct this, press Cancel and calculate the whole payroll again.");
     clsPREmployee employee;
     ASSERT_TRUE(employee.Read("=", "1"));
     employee.PayRate = 1200_usd;
     ASSERT_TRUE(employee.Save());
     EXPECT_EQ(
         named("printchecks-changed"),
-        u"Changed since the calculation.  If you print now, they get:\nAnn Miller 2: no check (the time "
-        u"card was changed)\nAnn Miller 1: $799.58 instead of $934.28\nIf a change begins with a later pay "
+        u"Changed since the calculation.  If you print now, they get:\nAnn Miller 2: no check until a "
+        u"new calculation\nAnn Miller 1: $799.58 instead of $934.28\nIf a change begins with a later pay "
         u"period, "
         u"go on.  Otherwise press Cancel and calculate the whole payroll again.");
     Run.EmployeeParse = "1";

@@ -12,6 +12,8 @@ public:
     Field<Money> Price{this, "Price"};
     Field<QDate> Since{this, "Since"};
     Field<bool> Stocked{this, "Stocked"};
+    Field<short> Weeks{this, "Weeks"};
+    Field<int> Account{this, "Account"};
 
 protected:
     void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Code"}); }
@@ -558,6 +560,7 @@ namespace {
 class frmPrices : public Window {
 public:
     frmPrices() : Window(QStringLiteral("Prices")) { Rows.SetRows({}); }
+    clsPart Part;
     Entry& Price = Body().Amount("fldPrice", "Price");
     Entry& Hours = Body().Decimal("fldHours", "Hours");
     Entry& Rate = Body().Percent("fldRate", "Rate");
@@ -566,6 +569,8 @@ public:
     GridColumn& Amount = Rows.Amount("Amount");
     GridColumn& Share = Rows.Percent("Share");
     GridColumn& Note = Rows.Text("Note");
+    Entry& Weeks = Body().Number("fldWeeks", "Weeks", &Part.Weeks);
+    Entry& Account = Body().Number("fldAccount", "Account", &Part.Account);
 };
 
 } // namespace
@@ -626,4 +631,23 @@ TEST_F(WindowTest, ASlipBesideTheDecimalPointMakesNoOtherAmount) {
     type("7:30", "\"7:30\"");
     type("7.5", nullptr);
     type("8/25", "\"8/25\""); // of the rate
+}
+
+TEST_F(WindowTest, HoursAndWeeksThatAreNotWholeAreRefusedInsteadOfTenfold) {
+    frmPrices& window = OpenWindow<frmPrices>();
+    Settle();
+    for (const QString typed : {"7.5", "7,5", "7:30", "7 1/2"}) {
+        window.Weeks.Focus();
+        Type(typed);
+        User.Expect(QStringLiteral("is not a whole number."));
+        Press(Qt::Key_Tab);
+        EXPECT_EQ(window.Part.Weeks(), 0) << typed.toStdString();
+        window.Weeks.SetText({});
+    }
+    window.Weeks.Focus();
+    Type(QStringLiteral("1,040"));
+    Press(Qt::Key_Tab);
+    Type(QStringLiteral("101.00")); // digits that name something are taken without it
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(window.Weeks.Text() + u' ' + window.Account.Text(), u"1040 10100");
 }
