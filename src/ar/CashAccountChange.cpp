@@ -13,8 +13,10 @@ QList<NamesCashAccount>& Tables() {
 const NamesCashAccount recurring("recurring invoice", "recurring invoices", "AR Recurring Invoices",
                                  "CashAccount");
 
-const QString HasPayments =
-    QStringLiteral("(CustomerID, InvoiceNumber) IN (SELECT CustomerID, InvoiceNumber FROM \"AR Payments\")");
+// By the key of the payments: SQLite looks through all of them for each invoice that a NOT IN leaves out.
+const QString HasPayments = QStringLiteral(
+    "EXISTS (SELECT 1 FROM \"AR Payments\" AS p WHERE p.CustomerID = \"AR Invoices\".CustomerID "
+    "AND p.InvoiceNumber = \"AR Invoices\".InvoiceNumber)");
 
 QString Counted(qint64 count, const char* one, const char* several) {
     return QStringLiteral("%1 %2").arg(count).arg(QLatin1String(count == 1 ? one : several));

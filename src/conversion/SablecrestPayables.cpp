@@ -197,7 +197,9 @@ void StoreSettings(const SourceRecord& line) {
         take(information.APAccount, line.Whole(27, 31));
         take(information.RetainageReceivableAccount, line.Whole(42, 46));
         take(information.APWCAccount, line.Whole(48, 52));
-        information.NextCheckNumber = std::max(information.NextCheckNumber(), line.Whole(35, 40) + 1);
+        const int last = line.Whole(35, 40); // new books have a number of their own, which means nothing yet
+        if (last > 0 && (!take.KeepsOwn || last >= information.NextCheckNumber()))
+            information.NextCheckNumber = last + 1;
     });
 }
 

@@ -89,6 +89,8 @@ TEST_F(SablecrestPayablesTest, WhatCameOverCanBeVoidedPaidAndRemoved) {
                        Line("2", "1", "200.00"), Line("2", "2", "100.00")});
     Write("APDATL40", {LinePayment("1", "501", "1", "333.33"), LinePayment("1", "501", "2", "666.67"),
                        LinePayment("2", "501", "2", "100.00")});
+    ControlInfo().NextCheckNumber = 5001; // as new books have one
+    ControlInfo().Save();
     for (int run = 0; run < 2; ++run) {
         User.Expect(QStringLiteral("Vendor , invoice 4: the vendor is not on file\nVendor GONE, invoice 3: "
                                    "the vendor is not on file"));

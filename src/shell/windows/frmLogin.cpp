@@ -153,6 +153,17 @@ void frmLogin::BeginWithPassword() {
     if (ProgramSettings().value(LastCompany).toInt() == CompanyNumber()) Password.Focus();
 }
 
+bool frmLogin::Propose(int company, const QString& user) {
+    for (int i = 0; i < Companies.size(); ++i) {
+        if (Companies[i].Company != company) continue;
+        Company.SetIndex(i);
+        if (!user.isEmpty()) User.SetText(user);
+        Password.Focus();
+        return true;
+    }
+    return false;
+}
+
 int frmLogin::CompanyNumber() const {
     return Companies.value(std::max(0, Company.Index())).Company;
 }

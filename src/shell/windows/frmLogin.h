@@ -9,6 +9,8 @@ class frmLogin : public Window {
 public:
     frmLogin();
     void BeginWithPassword(); // when the last log-in is proposed
+    // What a shortcut asks for. False: there is no such company.
+    bool Propose(int company, const QString& user = {});
     int CompanyNumber() const;
     QString UserName() const { return User.Text().trimmed(); }
     QString GivenPassword() const { return Password.Text(); }

@@ -195,6 +195,7 @@ void frmTW::RunCommand(const MenuItem& item) {
     const Requirements needs = RequirementsOf(name);
     if (needs.Override && !SupervisorOverride()) return;
     if (needs.Backup && !OfferBackup(PlainCaption(item.Caption), needs.Override)) return;
+    if (IsWork(item)) AskForDate(); // those questions may have stood there over night
     HeldLock lock;
     if (*needs.Lock && !TakeLock(lock, needs)) return;
     const QList<Window*> before = OpenWindows();
@@ -276,7 +277,7 @@ bool frmTW::Start(const CommandLine& line) {
         Entered(false);
         return true;
     }
-    return LogIn();
+    return LogIn(line); // a shortcut mostly leaves the password out
 }
 
 // Whoever wanted another company must not take the open one for it.
@@ -284,6 +285,10 @@ void frmTW::StartedAgain(int company) {
     setWindowState(windowState() & ~Qt::WindowMinimized);
     raise();
     activateWindow();
+    if (auto* login = dynamic_cast<frmLogin*>(QApplication::activeModalWidget())) {
+        login->Propose(company);
+        return;
+    }
     if (!company || Session().User.isEmpty() || company == Session().Company) return;
     SayErrors([&] {
         QString wanted;
@@ -299,10 +304,10 @@ void frmTW::StartedAgain(int company) {
     });
 }
 
-bool frmTW::LogIn() {
+bool frmTW::LogIn(const CommandLine& wanted) {
     for (;;) {
         frmLogin login;
-        login.BeginWithPassword();
+        if (!login.Propose(wanted.Company, wanted.User)) login.BeginWithPassword();
         if (!login.Run()) return false;
         if (!EnterCompany(login.CompanyNumber(), login.UserName(), login.GivenPassword())) continue;
         Entered(true);

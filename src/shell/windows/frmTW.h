@@ -43,7 +43,7 @@ private:
     void ListWindows(QMenu* menu);
     void FollowFocus();
     void MakeStatusLine();
-    bool LogIn(); // false: the user leaves the program
+    bool LogIn(const CommandLine& wanted = {}); // false: the user leaves the program
     void Entered(bool askForDate);
     void RestorePlace();
     void KeepPlace();

@@ -5,6 +5,7 @@
 #include "shared/Today.h"
 #include "shell/Program.h"
 #include "shell/windows/frmLogin.h"
+#include "shell/windows/frmOverride.h"
 #include "shell/windows/frmProcessingDate.h"
 #include "shell/windows/frmTW.h"
 
@@ -83,6 +84,14 @@ TEST_F(NewDayTest, TheDateIsAskedForBeforeTheDaysFirstCommand) {
     });
     Choose("mnuProcessingDate");
     Work();
+
+    WhenOpens<frmOverride>([](frmOverride&) { // it stands there over night
+        TurnDay(6);
+        Press(Qt::Key_Return);
+    });
+    ExpectQuestion(first.addDays(6));
+    Choose("mnuConvertSablecrest");
+    EXPECT_EQ(ControlInfo().SysDate(), Today());
 }
 
 TEST_F(NewDayTest, ALogInByTheCommandLineIsAskedOnlyAboutADateThatIsBehind) {

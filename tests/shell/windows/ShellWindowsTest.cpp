@@ -250,6 +250,20 @@ TEST_F(ShellWindowsTest, RefusesAWrongPasswordAndASecondLogIn) {
     Choose("mnuChangeCompany");
 }
 
+TEST_F(ShellWindowsTest, AShortcutLeadsToItsCompanyAlsoWhereThePasswordIsTyped) {
+    Enter(); // the last one
+    EndSession();
+    WhenOpens<frmLogin>([this](frmLogin& login) {
+        EXPECT_EQ(login.CompanyNumber(), 1);
+        EXPECT_EQ(login.UserName(), u"Ann");
+        EXPECT_EQ(Focus()->objectName(), u"fldPassword");
+        Main.StartedAgain(2); // the shortcut of another one, while nobody has logged in yet
+        EXPECT_EQ(login.CompanyNumber(), 2);
+        Press(Qt::Key_Escape);
+    });
+    EXPECT_FALSE(Main.Start({.Company = 1, .User = QStringLiteral("Ann")}));
+}
+
 TEST_F(ShellWindowsTest, WithoutTheRightAWindowStaysClosed) {
     Enter();
     frmUsers& users = OpenWindow<frmUsers>();
