@@ -279,12 +279,9 @@ QString WaitingInvoices(const SqlCondition& vendors) {
                  .arg(waiting.Text),
              waiting.Bound))
         names << row[0].ToText();
-    if (names.isEmpty()) return {};
-    constexpr qsizetype most = 5;
-    QString text = QStringLiteral("Waiting to be processed, so not listed: ") +
-                   names.first(std::min(most, names.size())).join(QStringLiteral(", "));
-    if (names.size() > most) text += QStringLiteral(" and %1 more").arg(names.size() - most);
-    return text;
+    return names.isEmpty()
+               ? QString()
+               : QStringLiteral("Waiting to be processed, so not listed: ") + FirstNames(names, 5);
 }
 
 static const WaitsForClose waiting([](const QDate& monthEnd) {

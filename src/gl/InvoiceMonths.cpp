@@ -142,14 +142,14 @@ void FillOpenInvoices(clsOpenInvoice& open, const char* source, const QString& t
     SqlCondition kept{QStringLiteral("sum(Invoiced) <> sum(Settled)"), {}};
     kept &= chosen;
     if (!open.Init()) return;
-    open.DataFile().Execute(QStringLiteral(R"(WITH Today(Owner, Invoice, Invoiced, Settled) AS (%1),
-            Posted AS (SELECT * FROM main."Invoice Months" WHERE Source = ?1)
+    // An invoice that was removed since was settled then: what it came to is the sum of its payments.
+    open.DataFile().Execute(QStringLiteral(R"(WITH Today(Owner, Invoice, Invoiced, Settled) AS (%1)
             INSERT INTO "%2"."Open Invoices"(Owner, Invoice, Invoiced, Settled)
-            SELECT Owner, Invoice, sum(Invoiced), sum(Settled) FROM (
-                SELECT * FROM Today
-                UNION ALL SELECT Owner, Invoice, Settled, Settled FROM Posted
-                    WHERE (Owner, Invoice) NOT IN (SELECT Owner, Invoice FROM Today)
-                UNION ALL SELECT Owner, Invoice, -Invoiced, -Settled FROM Posted WHERE Month > ?2)
+            SELECT Owner, Invoice, sum(Invoiced) + iif(max(Stands), 0, sum(Paid)),
+                sum(Settled) + iif(max(Stands), 0, sum(Paid)) FROM (
+                SELECT Owner, Invoice, Invoiced, Settled, 0 AS Paid, 1 AS Stands FROM Today
+                UNION ALL SELECT Owner, Invoice, iif(Month > ?2, -Invoiced, 0), iif(Month > ?2, -Settled, 0),
+                    Settled, 0 FROM main."Invoice Months" WHERE Source = ?1)
             GROUP BY Owner, Invoice HAVING %3)")
                                 .arg(today, QString::fromUtf8(open.Schema()), kept.Text),
                             Values{source, until} + kept.Bound);

@@ -1,11 +1,10 @@
 #include "jc/JobUse.h"
 
+#include "shared/Messages.h"
 #include "shared/data/Database.h"
 #include "shared/data/Record.h"
 
 namespace {
-
-constexpr qsizetype Named = 6; // of each kind
 
 constexpr const char* Captions[] = {"Unpaid invoices", "Paid invoices with retainage to release",
                                     "Open orders", "Contracts", "Waiting entries"};
@@ -22,12 +21,8 @@ QString Line(const char* what, const Queries& queries, const Values& bound) {
     for (const char* query : queries)
         for (const Values& row : CompanyDatabase().Query(QString::fromLatin1(query), bound))
             names << row[0].ToText();
-    if (names.isEmpty()) return {};
-    const qsizetype more = names.size() - Named;
-    return QStringLiteral("\n%1: %2")
-               .arg(QLatin1String(what),
-                    names.first(std::min(Named, names.size())).join(QStringLiteral(", "))) +
-           (more > 0 ? QStringLiteral(" and %1 more").arg(more) : QString());
+    return names.isEmpty() ? QString()
+                           : QStringLiteral("\n%1: %2").arg(QLatin1String(what), FirstNames(names, 6));
 }
 
 } // namespace

@@ -97,6 +97,12 @@ QString FirstLines(const QString& heading, const QStringList& lines, const QStri
     return text;
 }
 
+QString FirstNames(const QStringList& names, int most) {
+    const auto more = names.size() - most;
+    return names.mid(0, most).join(QStringLiteral(", ")) +
+           (more > 0 ? QStringLiteral(" and %1 more").arg(more) : QString());
+}
+
 void Abandon(const QString& reason, const QString& title, int icon) {
     AppMsgBox(reason, icon, title);
     throw Abandoned{};

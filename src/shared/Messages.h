@@ -56,6 +56,7 @@ bool AskCarefully(const QString& question, const QString& title = ProgramTitle, 
 // A message with a list that may be long and then scrolls. With a file that has all, it names fifteen and how many more
 // there are.
 QString FirstLines(const QString& heading, const QStringList& lines, const QString& file = {});
+QString FirstNames(const QStringList& names, int most); // in one line: "7, 9 and 3 more"
 // Says why and undoes the work of RunInTransaction, in which it is called.
 [[noreturn]] void Abandon(const QString& reason, const QString& title, int icon = InformationIcon);
 

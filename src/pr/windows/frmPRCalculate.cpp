@@ -92,16 +92,13 @@ void frmPRCalculate::ShowPaid() {
             .arg(DateText(missed.Start), DateText(missed.End)));
     passedOver->setVisible(proposed.PassedOver && Shown() == proposed.Period);
 
-    constexpr int Named = 5;
     QStringList names;
     for (const NamedEmployee& each : WhoIsLeftOut(PRHistory)) names << each.Text;
-    QString others = names.mid(0, Named).join(QStringLiteral(", "));
-    if (names.size() > Named) others += QStringLiteral(" and %1 more").arg(names.size() - Named);
     leftOut->setText(
         QStringLiteral("Left out, since this isn't their pay period: %1.  To pay them, enter the dates of "
                        "their own period.  To pay one of them anyway, choose only that employee, and check "
                        "the dates.")
-            .arg(others));
+            .arg(FirstNames(names, 5)));
     leftOut->setVisible(!names.isEmpty());
     GrowToFit(*this);
 }

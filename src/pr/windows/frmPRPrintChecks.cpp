@@ -91,11 +91,9 @@ static const QString CalculateAgain =
 // When nobody is left who gets a check; empty: nobody has lost his.
 static QString NoChecks(const clsPRHistory& run) {
     const QStringList lost = LostChecks(run);
-    constexpr int most = 20;
     if (lost.isEmpty()) return {};
-    return QStringLiteral("No check until their time cards are calculated again: %1%2.\n")
-               .arg(lost.mid(0, most).join(QStringLiteral(", ")),
-                    lost.size() > most ? QStringLiteral(" and %1 more").arg(lost.size() - most) : QString()) +
+    return QStringLiteral("No check until their time cards are calculated again: %1.\n")
+               .arg(FirstNames(lost, 20)) +
            CalculateAgain;
 }
 

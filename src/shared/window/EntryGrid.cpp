@@ -328,7 +328,7 @@ GridColumn& EntryGrid::Percent(const QString& caption, DecimalField field, doubl
 GridColumn& EntryGrid::Number(const QString& caption, NumberField field) {
     GridColumn& column = AddColumn(caption, field, 7, false);
     FieldBase* const held = field;
-    column.rules.Amount = dynamic_cast<Field<short>*>(held); // accounts, checks and the like are int
+    column.rules.Count = dynamic_cast<Field<short>*>(held); // accounts, checks and the like are int
     return column.Keys(KeyFilter::Digits);
 }
 

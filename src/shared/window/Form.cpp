@@ -241,7 +241,7 @@ Entry& Form::Percent(const char* name, const QString& label, DecimalField field,
 Entry& Form::Number(const char* name, const QString& label, NumberField field) {
     Entry& entry = AddLine(name, label, field, 8, false);
     FieldBase* const held = field;
-    entry.rules.Amount = dynamic_cast<Field<short>*>(held); // accounts, checks and the like are int
+    entry.rules.Count = dynamic_cast<Field<short>*>(held); // accounts, checks and the like are int
     return entry.Keys(KeyFilter::Digits);
 }
 

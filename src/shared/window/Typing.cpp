@@ -17,11 +17,6 @@ static bool IsNumber(const TypingRules& rules) {
            rules.Filter == KeyFilter::SignedAmount;
 }
 
-// An amount too, though not of money: digits that count hours or weeks, and name no account.
-static bool IsCount(const TypingRules& rules) {
-    return rules.Amount && rules.Filter == KeyFilter::Digits;
-}
-
 QString TypedInNumber(const QKeyEvent& typed) {
     const bool isPoint = typed.text() == u"," && typed.modifiers().testFlag(Qt::KeypadModifier);
     return isPoint ? QStringLiteral(".") : typed.text();
@@ -31,7 +26,7 @@ QString TypingRules::Accepted(const QKeyEvent& typed, const QString& before) con
     const bool isNumber = IsNumber(*this), isFirst = before.trimmed().isEmpty();
     QStringView parting;
     if (!before.isEmpty() && before.back().isDigit())
-        parting = isNumber ? u",:;/" : IsCount(*this) ? u".,:;/" : Filter == KeyFilter::Date ? u".,:; " : u"";
+        parting = isNumber ? u",:;/" : Count ? u".,:;/" : Filter == KeyFilter::Date ? u".,:; " : u"";
     QString accepted;
     for (QChar key : isNumber ? TypedInNumber(typed) : typed.text()) {
         if (isNumber && isFirst && key == u'(') key = u'-'; // (50.00)
@@ -67,8 +62,7 @@ QString TypingRules::Problem(const QString& typed) const {
     if (IsNumber(*this) && typed.contains(QRegularExpression(QStringLiteral("[-\\d]"))) &&
         !ReadWhole(typed, *Filter))
         return QStringLiteral("\"%1\" is not a number.").arg(typed.trimmed());
-    if (IsCount(*this) && typed.contains(QRegularExpression(QStringLiteral("[.,:;/]"))) &&
-        !ReadWhole(typed, *Filter))
+    if (Count && typed.contains(QRegularExpression(QStringLiteral("[.,:;/]"))) && !ReadWhole(typed, *Filter))
         return QStringLiteral("\"%1\" is not a whole number.").arg(typed.trimmed());
     if (Amount && !IsWithinAmounts(typed))
         return QStringLiteral("%1 is too much.  The largest amount is $999,999,999.99.").arg(typed.trimmed());

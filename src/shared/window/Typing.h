@@ -49,6 +49,7 @@ struct TypingRules {
     std::function<QString()> Pick;
     bool Calendar = false;
     bool Amount = false; // of money
+    bool Count = false;  // whole hours, weeks and the like: digits that name no account
 
     QString Formed(const QString& typed) const { return Form ? Form(typed) : typed; }
     int Longest() const { return IsInvoice ? 30 : Size; }         // that can be typed
