@@ -265,6 +265,7 @@ QList<KnownBackup> KnownBackups() {
     QList<KnownBackup> backups = NotedBackups();
     QHash<QString, QDateTime> made; // other sticks and computers may have another one under the same name
     for (KnownBackup& backup : backups) {
+        if (!made.contains(backup.File)) FinishMove(backup.File);
         if (const QFileInfo file(backup.File);
             !made.contains(backup.File) && file.isFile() && file.isReadable())
             made[backup.File] = TimeMade(backup.File);
@@ -353,7 +354,7 @@ QString MakeBackup(const QString& folder) {
                      [&](int added) { progress.Show(0.5 + 0.4 * added / double(files.size())); });
         kept = KeepFormerBackup(file, fresh, archives);
         const QString timeOfReplaced = NotedTime(file);
-        Rename(fresh, file);
+        MoveOver(fresh, file, fresh);
         WriteNamesThrough(folder);
         ProgramSettings().setValue(BackupKey(), file);
         NoteBackup(file, timeOfReplaced);

@@ -14,9 +14,10 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QFileInfo>
-#include <QLockFile>
 #include <QRegularExpression>
 #include <QUrl>
+#include <cerrno>
+#include <csignal>
 #include <sqlite3.h>
 
 namespace {
@@ -28,7 +29,7 @@ QString ActivityFile() {
 
 void WriteActivity(const QString& line) {
     QDir().mkpath(UserDataFolder());
-    WriteLines(ActivityFile(), {line});
+    if (QFile file(ActivityFile()); file.open(QFile::WriteOnly)) file.write(line.toUtf8());
 }
 
 const QString ActiveText = QStringLiteral("TW active ");
@@ -60,7 +61,7 @@ void KeepBackupAfterCrash() {
                                  last.toString(QStringLiteral("-yy-MM-dd-hh-mm-ss"))));
 }
 
-std::unique_ptr<QLockFile> ownSession;
+bool hasOwnSession = false; // this program has made its user's session file
 
 QString SessionFilePrefix() {
     return QStringLiteral("TW%1-").arg(Session().Company, 3, 10, QLatin1Char('0'));
@@ -72,53 +73,68 @@ QString SessionFileName(const QString& user) {
              QString::fromLatin1(QUrl::toPercentEncoding(user.toLower())));
 }
 
-// What the session file of a user tells, in the lines that QLockFile writes.
+// What the session file of a user tells, in the lines of QLockFile, which older programs use. It is neither locked
+// nor kept open: on a Windows share (SMB) nobody else could read it then, and when a computer is switched off the
+// server would hold on to it for hours.
 class SessionHolder {
 public:
-    explicit SessionHolder(const QString& user)
-        : isThere(QFileInfo::exists(SessionFileName(user))), lines(ReadLines(SessionFileName(user))) {}
+    explicit SessionHolder(const QString& user) : lines(ReadLines(SessionFileName(user))) {}
     QString Computer() const { return lines.value(2); }
-    // Several may have the same name, so the number that each has tells more.
+    // Several may have the same name, or the same number when one is a copy of the other.
     bool IsHere() const {
         const QString number = QString::fromLatin1(QSysInfo::machineUniqueId()), theirs = lines.value(3);
-        return number.isEmpty() || theirs.isEmpty() ? Computer() == QSysInfo::machineHostName()
-                                                    : theirs == number;
+        const bool isNamed = Computer() == QSysInfo::machineHostName();
+        return number.isEmpty() || theirs.isEmpty() ? isNamed
+                                                    : theirs == number && (isNamed || IsSinceStart());
     }
-    bool IsElsewhere() const { return isThere && !IsHere(); }
+    bool IsElsewhere() const { return IsThere() && !IsHere(); }
     bool IsThisProgram() const {
-        return IsHere() && lines.value(0).toLongLong() == QCoreApplication::applicationPid();
+        return IsHere() && IsSinceStart() &&
+               lines.value(0).toLongLong() == QCoreApplication::applicationPid();
     }
+    // Of another computer only its user knows whether it has stopped.
+    bool IsAtWork() const { return IsThere() && (!IsHere() || (IsSinceStart() && Runs())); }
 
 private:
-    bool isThere;
+    bool IsThere() const { return !lines.isEmpty(); } // a share may name a file that has just gone
+    bool IsSinceStart() const { return lines.value(4) == QString::fromLatin1(QSysInfo::bootUniqueId()); }
+    bool Runs() const {
+        const QString program = QFile::symLinkTarget(QStringLiteral("/proc/%1/exe").arg(lines.value(0)));
+        return (kill(pid_t(lines.value(0).toLongLong()), 0) == 0 || errno != ESRCH) &&
+               (program.isEmpty() ||
+                program.contains(u'/' + lines.value(1))); // else another has got its number
+    }
+
     QStringList lines;
 };
 
-std::unique_ptr<QLockFile> SessionFile(const QString& user) {
-    auto file = std::make_unique<QLockFile>(SessionFileName(user));
-    file->setStaleLockTime(0); // only the end of its program makes it void, never its age
-    return file;
-}
-
 bool WorksNow(const QString& user) {
-    return !SessionFile(user)->tryLock(0);
+    return SessionHolder(user).IsAtWork();
 }
 
-// Unlocking would delete the file, which is gone or another computer's by now.
-void LetGo(std::unique_ptr<QLockFile>& file) {
-    static auto& kept = *new std::vector<std::unique_ptr<QLockFile>>;
-    if (file) kept.push_back(std::move(file));
+QByteArray OwnLines() {
+    return QStringList{QString::number(QCoreApplication::applicationPid()),
+                       QFileInfo(QCoreApplication::applicationFilePath()).fileName(),
+                       QSysInfo::machineHostName(),
+                       QString::fromLatin1(QSysInfo::machineUniqueId()),
+                       QString::fromLatin1(QSysInfo::bootUniqueId()),
+                       QString()}
+        .join(u'\n')
+        .toUtf8();
 }
 
 OpeningResult TakeSessionFile(const QString& user) {
-    auto file = SessionFile(user);
-    if (file->tryLock(1000)) {
-        QFile::setPermissions(file->fileName(), DataFilePermissions); // others remove it after a crash
-        LetGo(ownSession);
-        ownSession = std::move(file);
+    if (!WorksNow(user)) ForgetSession(user);
+    QFile file(SessionFileName(user));
+    if (file.open(QFile::WriteOnly | QFile::NewOnly)) {
+        file.setPermissions(DataFilePermissions); // others remove it after a crash
+        file.write(OwnLines());
+        file.close();
+        hasOwnSession = true;
+        WriteThrough(file.fileName());
         return {};
     }
-    if (file->error() != QLockFile::LockFailedError)
+    if (!file.exists())
         return {Opened::Failed, QStringLiteral("The folder %1 cannot be written to.")
                                     .arg(QDir::toNativeSeparators(Session().DataPath))};
     const SessionHolder holder(user);
@@ -147,28 +163,6 @@ QString ReturnToWork() {
     MultiUser().UnlockMe(QStringLiteral("MSF"));
     isSessionLockGone = !MultiUser().LockMe(QStringLiteral("MSF"), {}, {}, &reason, user);
     return reason;
-}
-
-// Whoever still has the older books open, on a computer that seemed to have stopped, can save nothing more.
-void Convert(Database& company) {
-    const FileReplacement nobodyLogsIn(ReplacementLock());
-    const QString books = company.FileName(), folder = UnpackedFolder(),
-                  copy = folder + u'/' + QFileInfo(books).fileName();
-    company.Open(books); // another computer may just have converted them
-    if (CompanyLayout().Matches(company)) return;
-    company.Close();
-    MakeSharedFolder(folder); // which the next log-in removes if this one is cut short
-    try {
-        ChangeForAll(books, copy, [&copy] {
-            Database converted(copy);
-            CompanyLayout().Upgrade(converted);
-        });
-    } catch (const DatabaseError& problem) {
-        QDir(folder).removeRecursively();
-        throw DatabaseError(problem.Code(), QString(problem.Text()).replace(copy, books));
-    }
-    QDir(folder).removeRecursively();
-    company.Open(books);
 }
 
 OpeningResult OpenDatabase() {
@@ -204,7 +198,8 @@ OpeningResult OpenDatabase() {
             QStringLiteral("%1 must exit first, since the company's data must be converted to this version.")
                 .arg(others.join(QStringLiteral(", "))),
             others};
-    Convert(company);
+    const FileReplacement nobodyLogsIn(ReplacementLock());
+    CompanyLayout().Upgrade(company, true); // whose computers seemed to have stopped
     return {};
 }
 
@@ -265,7 +260,7 @@ OpeningResult StartSession(int number, const QString& name) {
     Session().DataPath = company.DataFolder();
     const OpeningResult result = Open(user);
     if (result.State != Opened::Yes) {
-        ownSession.reset();
+        if (std::exchange(hasOwnSession, false)) ForgetSession(name);
         CompanyDatabase().Close();
         return result;
     }
@@ -277,7 +272,7 @@ OpeningResult StartSession(int number, const QString& name) {
 }
 
 void EndSession() {
-    const bool isOwn = ownSession && SessionHolder(Session().User).IsThisProgram();
+    const bool isOwn = std::exchange(hasOwnSession, false) && SessionHolder(Session().User).IsThisProgram();
     if (CompanyDatabase().IsOpen() && !Session().User.isEmpty() && isOwn) {
         try {
             MultiUser().ReleaseAll();
@@ -290,15 +285,17 @@ void EndSession() {
     MultiUser().HasEnded = {};
     Colleagues().IsElsewhere = {};
     Colleagues().ReturnToWork = {};
-    if (!isOwn) LetGo(ownSession);
-    ownSession.reset();
+    if (isOwn) ForgetSession(Session().User);
     const bool skipBackup = Session().SkipBackup;
     Session() = {};
     Session().SkipBackup = skipBackup;
 }
 
 void ForgetSession(const QString& user) {
-    QFile::remove(SessionFileName(user)); // the locks go when they are in somebody's way
+    // On a Windows share (SMB) a deleted file keeps its name while another computer has it, but not a renamed one.
+    const QString file = SessionFileName(user),
+                  ended = file + u'.' + QString::number(QDateTime::currentMSecsSinceEpoch());
+    QFile::remove(QFile::rename(file, ended) ? ended : file); // the locks go when they are in somebody's way
 }
 
 bool IsElsewhere(const QString& user) {
@@ -316,7 +313,7 @@ void NoteActivity() {
 
 void RequirePresentBooks() {
     Database& books = CompanyDatabase();
-    if (books.IsOpen() && HasMoved(books) && QFileInfo::exists(books.FileName()))
+    if (books.IsOpen() && books.IsReplaced() && QFileInfo::exists(books.FileName()))
         books.Throw(SQLITE_READONLY_DBMOVED);
 }
 

@@ -170,17 +170,20 @@ QString Rebuild(const QString& path) {
     QFile::remove(rebuilt);
     QStringList incomplete;
     {
-        // Nobody saves what the new file would lack, neither now nor later: a computer that seemed to have stopped may
-        // still have the damaged one open.
-        Database locked(path), damaged(path), fresh(rebuilt, Database::Create);
-        const Transaction nobodySaves(locked);
+        Database damaged(path), fresh(rebuilt, Database::Create);
+        const SoleUse nobodySaves(damaged); // what the new file would lack
         if (!damaged.HasTable(QStringLiteral("Control Information")))
             throw DatabaseError(SQLITE_CORRUPT, QStringLiteral("It holds no books."));
         incomplete = Rescue(damaged, fresh);
         fresh.Close();
-        KeepAs(path, kept);
-        MoveOver(rebuilt, path, path);
+        try {
+            ReplaceLocked(damaged, rebuilt, kept);
+        } catch (const DatabaseError&) { // it can't be read or written everywhere
+            QFile::remove(kept);
+            MoveOver(rebuilt, path, path, kept);
+        }
     }
+    QFile::remove(rebuilt);
     const QString lost =
         incomplete.isEmpty()
             ? QStringLiteral("All records could be read.")

@@ -22,6 +22,9 @@ QString RestorePath(const char* stage) {
         .arg(Session().Company, 3, 10, QLatin1Char('0'))
         .arg(QLatin1String(stage));
 }
+QString UnpackedFolder() {
+    return RestorePath("unpacked");
+}
 QString AcceptedFolder() {
     return RestorePath("restore");
 }
@@ -157,7 +160,7 @@ public:
         // Nothing is replaced then, but the next backups must know of this restore.
         if (QFile missing(Missing()); !QFileInfo::exists(CompanyDatabasePath()))
             missing.open(QFile::WriteOnly);
-        ReplaceForAll(folder + u'/' + CompanyFileName(), CompanyDatabasePath(), KeptCompany());
+        ReplaceDatabase(folder + u'/' + CompanyFileName(), CompanyDatabasePath(), KeptCompany());
     }
 
     void TakeBack() const {
@@ -290,6 +293,7 @@ QString FinishRestore() {
                             QStringLiteral("The company's data is being restored or repaired.  "
                                            "Please try again later."));
     }
+    FinishMove(CompanyDatabasePath());
     QDir(UnpackedFolder()).removeRecursively();
     const QString failure = ReasonOfFailedRestore(FinishAccepted);
     if (QFileInfo::exists(AcceptedFolder())) return failure;
@@ -300,10 +304,6 @@ QString FinishRestore() {
 void AbandonRestore() {
     Delete(AcceptedBooks());
     QDir(AcceptedFolder()).removeRecursively();
-}
-
-QString UnpackedFolder() {
-    return RestorePath("unpacked");
 }
 
 QString ReplacementLock() {

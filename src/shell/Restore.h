@@ -20,4 +20,3 @@ void AbandonRestore(); // it is never finished
 std::optional<QString> ArchivePath();
 
 QString ReplacementLock(); // the FileReplacement of the company's files
-QString UnpackedFolder();  // beside the company, for what is to take its place; FinishRestore removes it

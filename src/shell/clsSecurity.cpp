@@ -132,7 +132,7 @@ void FollowUserStore() {
     Database& store = UserStore();
     if (!store.IsOpen()) return;
     const QString file = store.FileName();
-    if (!HasMoved(store)) return;
+    if (!store.IsReplaced()) return;
     if (!QFileInfo::exists(file))
         throw DatabaseError(SQLITE_CANTOPEN,
                             QStringLiteral("%1 is missing or out of reach.  Please try again, and if that "

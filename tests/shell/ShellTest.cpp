@@ -426,9 +426,9 @@ TEST_F(CompanyFileTest, NobodyGoesOnInBooksThatWereRestoredConvertedOrRebuiltMea
         Open();
         EXPECT_NE(Name(), u"after");
         EXPECT_TRUE(CompanyLayout().Matches(CompanyDatabase()));
-        EXPECT_TRUE(HasMoved(asleep));
+        EXPECT_TRUE(asleep.IsReplaced());
         EXPECT_THROW(asleep.Execute(QStringLiteral("DELETE FROM \"Control Information\"")), DatabaseError);
-        EXPECT_FALSE(HasMoved(CompanyDatabase()));
+        EXPECT_FALSE(CompanyDatabase().IsReplaced());
     }
 }
 
@@ -903,7 +903,7 @@ protected:
     static QMap<QString, QByteArray> Archives() {
         QMap<QString, QByteArray> found;
         for (const QFileInfo& file : QDir(InData("months")).entryInfoList(QDir::Files))
-            found[file.fileName()] = Content(file.filePath());
+            found[file.fileName()] = Content(file.filePath()).mid(100); // the first bytes count changes
         return found;
     }
     void CutShort() const {

@@ -3,11 +3,13 @@
 #include "shared/Messages.h"
 #include "shared/data/CommitMarks.h"
 #include "shared/data/Record.h"
+#include "shared/data/SharedFolder.h"
 #include "shared/values/Values.h"
 #include <QDir>
 #include <QFileInfo>
 #include <QRandomGenerator>
 #include <QThread>
+#include <QtEndian>
 #include <sqlite3.h>
 
 namespace {
@@ -75,6 +77,45 @@ QString ReadOnlyFile(sqlite3* handle) {
     return {};
 }
 
+// Books that were restored, repaired or converted have another number (BeginAnew), in SQLite's "user version". Whoever
+// had the former ones open, as a computer that was asleep, saves nothing into them: his commit undoes itself.
+struct OpenedBooks {
+    sqlite3* Handle;
+    qint32 Number;
+    bool IsTested = false; // in the transaction that runs
+
+    // In the file itself; none in memory.
+    std::optional<qint32> PresentNumber() const {
+        sqlite3_file* file = nullptr;
+        uchar bytes[4];
+        if (sqlite3_file_control(Handle, "main", SQLITE_FCNTL_FILE_POINTER, &file) != SQLITE_OK ||
+            !file->pMethods || file->pMethods->xRead(file, bytes, sizeof bytes, 60) != SQLITE_OK)
+            return {};
+        return qFromBigEndian<qint32>(bytes);
+    }
+    bool AreReplaced() const { return PresentNumber().value_or(Number) != Number; }
+};
+
+int TestAtCommit(void* opened) {
+    auto& books = *static_cast<OpenedBooks*>(opened);
+    return !std::exchange(books.IsTested, false) && books.AreReplaced();
+}
+
+void Forget(sqlite3* handle) {
+    delete static_cast<OpenedBooks*>(sqlite3_commit_hook(handle, nullptr, nullptr));
+}
+
+void Remember(sqlite3* handle, qint32 number) {
+    Forget(handle);
+    sqlite3_commit_hook(handle, TestAtCommit, new OpenedBooks{handle, number});
+}
+
+OpenedBooks* Remembered(sqlite3* handle) {
+    auto* opened = static_cast<OpenedBooks*>(sqlite3_commit_hook(handle, nullptr, nullptr));
+    if (opened) sqlite3_commit_hook(handle, TestAtCommit, opened);
+    return opened;
+}
+
 } // namespace
 
 bool DatabaseError::IsBusy() const {
@@ -104,6 +145,7 @@ void Database::Open(const QString& path, Mode mode) {
     const int flags = onlyReads ? SQLITE_OPEN_READONLY
                                 : SQLITE_OPEN_READWRITE | (mode == Create || memory ? SQLITE_OPEN_CREATE : 0);
     MindCommitMarks();
+    MindSharedFolders();
     const int code = sqlite3_open_v2(fileName.toUtf8().constData(), &handle, flags, nullptr);
     if (code != SQLITE_OK) {
         const DatabaseError problem = Problem(code);
@@ -128,6 +170,7 @@ void Database::Open(const QString& path, Mode mode) {
             "PRAGMA temp_store = MEMORY; PRAGMA cache_size = -64000; PRAGMA cache_spill = OFF;"));
         QueryValue(
             QStringLiteral("SELECT count(*) FROM sqlite_master")); // a file that is no database fails here
+        Remember(handle, qint32(QueryValue(QStringLiteral("PRAGMA user_version")).ToInt()));
     } catch (...) {
         Close();
         throw;
@@ -142,8 +185,18 @@ void Database::Close() {
     depth = 0;
     undone.reset();
     ++SchemaStamp;
-    if (handle) sqlite3_close_v2(handle);
+    if (handle) {
+        Forget(handle);
+        sqlite3_close_v2(handle);
+    }
     handle = nullptr;
+}
+
+bool Database::IsReplaced() {
+    int moved = 0;
+    sqlite3_file_control(handle, "main", SQLITE_FCNTL_HAS_MOVED, &moved);
+    const OpenedBooks* opened = Remembered(handle);
+    return moved || (opened && opened->AreReplaced());
 }
 
 DatabaseError Database::Problem(int code, const QString& path) const {
@@ -174,6 +227,9 @@ DatabaseError Database::Problem(int code, const QString& path) const {
                                          "the program and start it again.")
                               .arg(file)};
         return {code, QStringLiteral("%1 or its folder is read-only.").arg(file)};
+    case SQLITE_CONSTRAINT:
+        if (code == SQLITE_CONSTRAINT_COMMITHOOK) return Problem(SQLITE_READONLY_DBMOVED, path);
+        return {code, reason};
     case SQLITE_CANTOPEN:
         return {code,
                 QStringLiteral("%1 cannot be opened, or nothing can be written in its folder.").arg(file)};
@@ -342,13 +398,22 @@ void Database::ReplaceContent(const QString& path, const std::function<void(int)
     }
     sqlite3_backup_finish(copy);
     if (code != SQLITE_DONE) Throw(code);
+    Remember(handle, qint32(QueryValue(QStringLiteral("PRAGMA user_version")).ToInt()));
 }
 
 void Database::Begin(bool writes) {
     if (reading) reading->End();
-    if (depth == 0 && levels == 0)
+    if (depth == 0 && levels == 0) {
         Step(Prepared(writes ? "BEGIN IMMEDIATE" : "BEGIN"));
-    else
+        // Before the work asks about rows that are gone. What it reads for that is in memory by now.
+        if (OpenedBooks* opened = writes ? Remembered(handle) : nullptr) {
+            if (QueryValue(QStringLiteral("PRAGMA user_version")).ToInt() != opened->Number) {
+                ExecuteScript(QStringLiteral("ROLLBACK"));
+                Throw(SQLITE_READONLY_DBMOVED);
+            }
+            opened->IsTested = true;
+        }
+    } else
         ExecuteScript(QStringLiteral("SAVEPOINT level%1").arg(depth));
     ++depth;
 }

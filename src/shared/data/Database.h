@@ -83,6 +83,8 @@ public:
     // Others may be at work in both. The progress is told in percent.
     void ReplaceContent(const QString& path, const std::function<void(int)>& progress = {});
 
+    bool IsReplaced(); // the books in it were restored, repaired or converted since, or the file has moved
+
     bool InTransaction() const { return depth > 0; }
 
     // For the record layer: a statement prepared once a connection; use it at once and reset it.

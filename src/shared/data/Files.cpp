@@ -1,7 +1,7 @@
 #include "shared/data/Files.h"
 
 #include <QDir>
-#include <QSaveFile>
+#include <QRandomGenerator>
 #include <filesystem>
 #include <sqlite3.h>
 #ifdef Q_OS_UNIX
@@ -39,15 +39,6 @@ bool OpensAsDatabase(const QString& path) {
         if (problem.IsBusy()) throw;
         return false;
     }
-}
-
-// The disk has lost a part of it. A file that cannot be opened is only out of reach.
-bool HasLostPart(const QString& path) {
-    QFile file(path);
-    if (!file.open(QFile::ReadOnly)) return false;
-    while (!file.read(1 << 20).isEmpty()) {
-    }
-    return file.error() != QFile::NoError;
 }
 
 bool ReachesDisk(const QString& path) {
@@ -90,9 +81,9 @@ void CopyLocked(Database& source, const QString& to, const std::function<void(in
     if (code != SQLITE_OK) throw Failure(source.FileName(), "cannot be read");
 }
 
-// Nobody is left in the middle of a save: his journal would be played back into the file that takes the place.
-void KeepOthersOut(Database& books) {
-    books.ExecuteScript(QStringLiteral("BEGIN EXCLUSIVE"));
+// Beside the target, for a new file that is whole.
+QString NextOf(const QString& target) {
+    return target + QStringLiteral(".next");
 }
 
 void KeepJournal(const QString& path, const QString& kept) {
@@ -162,10 +153,39 @@ void KeepAs(const QString& file, const QString& kept) {
     if (copy.open(QFile::ReadWrite)) copy.setFileTime(time, QFile::FileModificationTime);
 }
 
-void MoveOver(const QString& fresh, const QString& target, const QString& like) {
+void MoveOver(const QString& fresh, const QString& target, const QString& like, const QString& kept) {
+    const QString next = NextOf(target), former = kept.isEmpty() ? target + QStringLiteral(".former") : kept;
+    if (QFileInfo(target).isDir()) {
+        QFile::remove(fresh);
+        throw Failure(target, "is a folder");
+    }
     WriteThrough(fresh);
     ShareLike(fresh, like);
-    Rename(fresh, target);
+    QFile::remove(next);
+    Rename(fresh, next);
+    if (kept.isEmpty()) QFile::remove(former);
+    const bool replaces = QFileInfo::exists(target);
+    if (replaces) Rename(target, former);
+    try {
+        Rename(next, target);
+    } catch (const DatabaseError&) {
+        const bool isFinished = QFileInfo::exists(target); // by somebody who took it for cut short
+        if (!isFinished && replaces) {
+            Rename(former, target);
+            QFile::remove(next);
+        }
+        if (!isFinished) throw;
+    }
+    if (kept.isEmpty()) QFile::remove(former); // or the next time, while somebody has it open
+}
+
+void FinishMove(const QString& target) {
+    const QString next = NextOf(target);
+    if (!QFileInfo::exists(next)) return;
+    if (QFileInfo::exists(target))
+        QFile::remove(next);
+    else
+        Rename(next, target);
 }
 
 void CopyDatabase(const QString& from, const QString& to, const std::function<void(int)>& progress) {
@@ -181,77 +201,60 @@ void SetDatabaseAside(const QString& path, const QString& kept) {
     Rename(path, kept);
 }
 
+void BeginAnew(const QString& books) {
+    Database(books).ExecuteScript(
+        QStringLiteral("PRAGMA user_version = %1")
+            .arg(QRandomGenerator::global()->bounded(1, std::numeric_limits<int>::max())));
+}
+
+void ReplaceLocked(Database& books, const QString& source, const QString& kept) {
+    const QString copy = kept + QStringLiteral(".new");
+    if (!QFileInfo::exists(kept)) {
+        CopyLocked(books, copy, [](int) {});
+        ShareLike(copy, books.FileName());
+        WriteThrough(copy);
+        Rename(copy, kept);
+    }
+    BeginAnew(source);
+    books.ReplaceContent(source);
+}
+
 void ReplaceDatabase(const QString& source, const QString& target, const QString& kept) {
     const QString existing = FindFile(target), copy = existing + QStringLiteral(".copy");
-    const bool isDatabase = QFileInfo::exists(existing) && OpensAsDatabase(existing);
-    if (isDatabase && HoldTheSame(source, existing)) return;
-    const bool hasLostPart = HasLostPart(existing);
-    if (QFileInfo::exists(existing) && !QFileInfo::exists(kept) && !hasLostPart && !CopyWhole(existing, kept))
-        throw Failure(existing, "cannot be copied.  The disk may be full, or you may not read the file");
-    if (isDatabase && !hasLostPart) {
-        try { // into the file itself, so that whoever opens it at this moment works on in the new books
-            Database(existing).ReplaceContent(source);
-            return;
+    if (QFileInfo::exists(existing) && OpensAsDatabase(existing)) {
+        if (HoldTheSame(source, existing)) return;
+        try {
+            Database books(existing);
+            const SoleUse nobodySaves(books);
+            return ReplaceLocked(books, source, kept);
         } catch (const DatabaseError& problem) {
             if (problem.IsBusy()) throw;
+            QFile::remove(kept + QStringLiteral(".new"));
         }
     }
     QFile::remove(copy);
     if (!CopyWhole(source, copy)) throw Failure(copy, "cannot be written.  The disk may be full");
-    if (hasLostPart && !QFileInfo::exists(kept)) { // it cannot be copied, but have a second name
-        std::error_code problem;
-        std::filesystem::create_hard_link(FilePath(existing), FilePath(kept), problem);
-        if (problem) throw Failure(existing, "cannot be read");
-    }
-    KeepJournal(existing, kept);
-    MoveOver(copy, existing, QFileInfo::exists(existing) ? existing : copy);
-}
-
-void ReplaceForAll(const QString& source, const QString& target, const QString& kept) {
-    const QString existing = FindFile(target), copy = existing + QStringLiteral(".copy");
-    if (!QFileInfo::exists(existing) || !OpensAsDatabase(existing))
-        return ReplaceDatabase(source, target, kept);
-    if (HoldTheSame(source, existing)) return;
-    QFile::remove(copy);
-    if (!CopyWhole(source, copy)) throw Failure(copy, "cannot be written.  The disk may be full");
-    Database former(existing);
-    KeepOthersOut(former);
-    if (!QFileInfo::exists(kept)) KeepAs(existing, kept);
-    MoveOver(copy, existing, existing);
-}
-
-void ChangeForAll(const QString& path, const QString& copy, const std::function<void()>& work) {
-    Database former(path);
-    KeepOthersOut(former);
-    for (const char* left : {"", "-journal"}) QFile::remove(copy + QLatin1String(left));
-    CopyLocked(former, copy, [](int) {});
-    try {
-        work();
-    } catch (...) {
-        QFile::remove(copy);
-        throw;
-    }
-    MoveOver(copy, path, path);
-}
-
-bool HasMoved(Database& open) {
-    int moved = 0;
-    sqlite3_file_control(sqlite3_db_handle(open.Prepared("SELECT 1")), "main", SQLITE_FCNTL_HAS_MOVED,
-                         &moved);
-    return moved;
+    const bool isKept = QFileInfo::exists(kept);
+    if (!isKept) KeepJournal(existing, kept);
+    QFile::remove(existing + QStringLiteral("-journal"));
+    MoveOver(copy, existing, QFileInfo::exists(existing) ? existing : copy, isKept ? QString() : kept);
 }
 
 void PutBack(const QString& kept, const QString& target) {
     if (!QFileInfo::exists(kept)) return;
     const QString replaced = FindFile(target);
-    std::error_code problem;
-    const bool isSameFile = std::filesystem::equivalent(FilePath(kept), FilePath(replaced), problem);
-    if (!isSameFile) // else nothing has taken its place yet
-        QFile::remove(replaced + QStringLiteral("-journal"));
+    if (QFileInfo::exists(replaced) && OpensAsDatabase(replaced)) {
+        try {
+            if (!HoldTheSame(kept, replaced)) Database(replaced).ReplaceContent(kept);
+            QFile::remove(kept);
+            return;
+        } catch (const DatabaseError& problem) {
+            if (problem.IsBusy()) throw;
+        }
+    }
+    QFile::remove(replaced + QStringLiteral("-journal"));
     KeepJournal(kept, replaced);
-    if (QFileInfo::exists(replaced)) ShareLike(kept, replaced);
-    Rename(kept, replaced);
-    QFile::remove(kept); // which stays when both are names of one file
+    MoveOver(kept, replaced, QFileInfo::exists(replaced) ? replaced : kept);
 }
 
 bool HoldTheSame(const QString& one, const QString& other) {
@@ -289,16 +292,50 @@ bool IsDamaged(const QString& path, const char* table) {
 }
 
 QStringList ReadLines(const QString& path) {
-    QFile file(path);
+    QFile file(QFileInfo::exists(path) ? path : NextOf(path)); // where a crash has cut WriteLines short
     return file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()).split(u'\n') : QStringList();
 }
 
 bool WriteLines(const QString& path, const QStringList& lines) {
-    QSaveFile file(path);
-    if (!file.open(QFile::WriteOnly)) return false;
-    file.write(lines.join(u'\n').toUtf8());
-    file.setPermissions(DataFilePermissions);
-    return file.flush() && file.commit(); // which alone misses a full disk
+    const QString fresh = QStringLiteral("%1.%2").arg(path).arg(QRandomGenerator::global()->generate());
+    try {
+        const QByteArray text = lines.join(u'\n').toUtf8();
+        QFile file(fresh);
+        if (file.open(QFile::WriteOnly) && file.write(text) == text.size() && file.flush()) {
+            file.setPermissions(DataFilePermissions);
+            file.close();
+            MoveOver(fresh, path, fresh);
+            return true;
+        }
+    } catch (const DatabaseError& problem) {
+        qWarning("%s", qPrintable(problem.Text()));
+    }
+    QFile::remove(fresh);
+    return false;
+}
+
+SoleUse::SoleUse(Database& database) : database(database) {
+    database.ExecuteScript(
+        QStringLiteral("PRAGMA foreign_keys = OFF; PRAGMA main.locking_mode = EXCLUSIVE;"));
+    try {
+        database.ExecuteScript(QStringLiteral("BEGIN EXCLUSIVE; COMMIT;"));
+    } catch (...) {
+        End();
+        throw;
+    }
+}
+
+SoleUse::~SoleUse() {
+    try {
+        End();
+    } catch (const DatabaseError& problem) {
+        qWarning("%s", qPrintable(problem.Text()));
+    }
+}
+
+void SoleUse::End() {
+    database.ExecuteScript(QStringLiteral("PRAGMA main.locking_mode = NORMAL; PRAGMA foreign_keys = ON;"
+                                          "SELECT count(*) FROM main.sqlite_master;"));
 }
 
 QByteArray ContentOf(Database& database) {

@@ -25,20 +25,22 @@ void WriteNamesThrough(const QString& folder); // after a file was renamed on a 
 // In one step, also over an existing file; to another disk by a copy.
 void Rename(const QString& from, const QString& to);
 void KeepAs(const QString& file, const QString& kept); // a second name for a file that will be replaced
-// A file takes the place of another in one step, and whoever may write the one named last may write it.
-void MoveOver(const QString& fresh, const QString& target, const QString& like);
+// A file takes the place of another, and whoever may write the one named third may write it. What somebody has open can
+// be renamed on every share, but not replaced by a renaming (a client of SMB deletes it then). So the former file gets
+// the kept name first, or goes. A crash between the two leaves the new one beside it, and FinishMove puts it in place.
+void MoveOver(const QString& fresh, const QString& target, const QString& like, const QString& kept = {});
+void FinishMove(const QString& target);
 // As it stands at one moment, also while others work in it. The progress is told in percent.
 void CopyDatabase(const QString& from, const QString& to, const std::function<void(int)>& progress);
 void SetDatabaseAside(const QString& path, const QString& kept); // under another name, whole
-// A sound database takes the place of another, which is kept under the given name. When a crash cuts it short
-// it can be done again.
+// A sound database takes the place of another, which is kept under the given name. All that the file holds is replaced
+// in one transaction, so whoever has it open goes on with the same file, but can save nothing more (BeginAnew). Only a
+// file that is no database, or can't be written, gives way to a new one. After a crash it can be done again.
 void ReplaceDatabase(const QString& source, const QString& target, const QString& kept);
-// These two are for books that were restored or converted: whoever still has the former ones open, on a computer that
-// seemed to have stopped, can save nothing more and is told so. The second works on a copy, which takes their place.
-void ReplaceForAll(const QString& source, const QString& target, const QString& kept);
-void ChangeForAll(const QString& path, const QString& copy, const std::function<void()>& work);
-bool HasMoved(Database& open); // another file has taken its place, or there is none now
-void PutBack(const QString& kept, const QString& target); // undoes either; it needs no room
+void ReplaceLocked(Database& books, const QString& source, const QString& kept); // under a SoleUse
+// Whoever has opened the books before they are put in place is told to start the program again, and saves nothing.
+void BeginAnew(const QString& books);
+void PutBack(const QString& kept, const QString& target); // undoes it
 
 bool HoldTheSame(const QString& one, const QString& other); // two databases, whose first bytes count changes
 QString KeptName(const QString& path, const char* why,
@@ -56,6 +58,19 @@ bool WriteLines(const QString& path, const QStringList& lines);
 
 // The bytes of the main file, with what the open transaction has changed.
 QByteArray ContentOf(Database& database);
+
+// Keeps everybody else out of the file, also between two transactions.
+class SoleUse {
+public:
+    explicit SoleUse(Database& database);
+    ~SoleUse();
+    SoleUse(const SoleUse&) = delete;
+    SoleUse& operator=(const SoleUse&) = delete;
+
+private:
+    void End();
+    Database& database;
+};
 
 // Held while files are replaced, by one program at a time. It ends with the program.
 class FileReplacement {

@@ -1,6 +1,7 @@
 #include "shared/data/Layouts.h"
 
 #include "shared/Messages.h"
+#include "shared/data/Files.h"
 #include "shared/data/NewColumns.h"
 #include <QDir>
 #include <QFile>
@@ -71,37 +72,6 @@ bool IsFormer(const QString& table, const QString& column) {
         return table == QLatin1String(former.Table) && column == QLatin1String(former.Name);
     });
 }
-
-// Keeps everybody else out of the file, also between two transactions.
-class SoleUse {
-public:
-    explicit SoleUse(Database& database) : database(database) {
-        database.ExecuteScript(
-            QStringLiteral("PRAGMA foreign_keys = OFF; PRAGMA main.locking_mode = EXCLUSIVE;"));
-        try {
-            database.ExecuteScript(QStringLiteral("BEGIN EXCLUSIVE; COMMIT;"));
-        } catch (...) {
-            End();
-            throw;
-        }
-    }
-    ~SoleUse() {
-        try {
-            End();
-        } catch (const DatabaseError& problem) {
-            qWarning("%s", qPrintable(problem.Text()));
-        }
-    }
-    SoleUse(const SoleUse&) = delete;
-    SoleUse& operator=(const SoleUse&) = delete;
-
-private:
-    void End() {
-        database.ExecuteScript(QStringLiteral("PRAGMA main.locking_mode = NORMAL; PRAGMA foreign_keys = ON;"
-                                              "SELECT count(*) FROM main.sqlite_master;"));
-    }
-    Database& database;
-};
 
 // A file beside the one that is upgraded, for its new tables. Only who has that one for sole use makes it, and its name
 // tells whose it is: so the next upgrade removes what one that was cut short has left.
@@ -233,7 +203,7 @@ void LayoutSet::CopyRows(Database& from, const QByteArray& attached,
     transaction.Commit();
 }
 
-void LayoutSet::Upgrade(Database& database) const {
+void LayoutSet::Upgrade(Database& database, bool shutsOthersOut) const {
     const SoleUse soleUse(database);
     if (Matches(database)) return; // somebody else has done it meanwhile
     constexpr int back = 10;       // steps of the way back into the file
@@ -254,6 +224,12 @@ void LayoutSet::Upgrade(Database& database) const {
         throw;
     }
     database.Detach("upgraded");
+    if (shutsOthersOut)
+        BeginAnew(upgraded.Path);
+    else
+        Database(upgraded.Path)
+            .ExecuteScript(QStringLiteral("PRAGMA user_version = ") +
+                           database.QueryValue(QStringLiteral("PRAGMA user_version")).ToText());
     int written = 0;
     database.ReplaceContent(upgraded.Path, [&](int percent) {
         for (; written < percent * back / 100; ++written) progress.Advance();

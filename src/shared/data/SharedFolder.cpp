@@ -1,0 +1,191 @@
+#include "shared/data/SharedFolder.h"
+
+#ifdef Q_OS_LINUX
+#include <QByteArray>
+#include <cerrno>
+#include <cstdarg>
+#include <fcntl.h>
+#include <sqlite3.h>
+#include <sys/stat.h>
+#include <sys/vfs.h>
+#include <unistd.h>
+
+namespace {
+
+// What SQLite asks of the system
+int (*realOpen)(const char*, int, int) = nullptr;
+int (*realClose)(int) = nullptr;
+int (*realControl)(int, int, ...) = nullptr;
+int (*realStat)(const char*, struct stat*) = nullptr;
+int (*realUnlink)(const char*) = nullptr;
+
+enum Server { None, NFS, SMB };
+
+struct OpenFile {
+    Server Where;
+    dev_t Disk;
+    ino_t File;
+    bool IsSame(const OpenFile& other) const { return Disk == other.Disk && File == other.File; }
+};
+auto& files = *new std::map<int, OpenFile>;        // of databases on a server; some close last of all
+auto& folders = *new std::map<QByteArray, Server>; // of all databases so far
+
+Server ServerOf(int file) {
+    struct statfs system;
+    if (fstatfs(file, &system) != 0) return None;
+    const auto kind = quint32(system.f_type);
+    return kind == 0x6969 ? NFS : kind == 0xff534d42 || kind == 0xfe534d42 || kind == 0x517b ? SMB : None;
+}
+
+QByteArray FolderOf(const char* name) {
+    return {name, strrchr(name, '/') - name}; // SQLite gives whole paths
+}
+
+bool IsOnServer(const char* name, const char* ending) {
+    if (!QByteArrayView(name).endsWith(ending)) return false;
+    const auto folder = folders.find(FolderOf(name));
+    return folder != folders.end() && folder->second != None;
+}
+
+bool IsJournal(const char* name) {
+    return IsOnServer(name, "-journal");
+}
+
+bool IsCommitMark(const char* name) {
+    const char* ending = strrchr(name, '-');
+    return ending && strncmp(ending, "-mj", 3) == 0;
+}
+
+// Made where it is missing, for all who may write the database
+int OpenJournal(const char* name) {
+    struct stat database, journal;
+    const QByteArray books(name, qsizetype(strlen(name) - strlen("-journal")));
+    if (realStat(books.constData(), &database) != 0) return -1;
+    const int file = realOpen(name, O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, database.st_mode & 0777);
+    if (file >= 0 && fstat(file, &journal) == 0 && journal.st_size == 0) {
+        if (journal.st_gid != database.st_gid && fchown(file, uid_t(-1), database.st_gid) != 0)
+            errno = 0; // it stays with the group of the folder
+        if ((journal.st_mode ^ database.st_mode) & 0777) fchmod(file, database.st_mode & 0777);
+    }
+    return file;
+}
+
+int Open(const char* name, int flags, int mode) {
+    int file = realOpen(name, flags, mode);
+    if (IsJournal(name)) {
+        // Somebody has left it who can't share it.
+        if (file < 0 && errno == EACCES && flags & O_CREAT && realUnlink(name) == 0)
+            file = realOpen(name, flags, mode);
+        return file;
+    }
+    struct stat found;
+    if (file < 0 || IsCommitMark(name) || fstat(file, &found) != 0 || !S_ISREG(found.st_mode)) return file;
+    const Server server = ServerOf(file);
+    folders[FolderOf(name)] = server;
+    if (server == None) return file;
+    files[file] = {server, found.st_dev, found.st_ino};
+    if (const int journal = OpenJournal((name + QByteArray("-journal")).constData()); journal >= 0)
+        realClose(journal);
+    return file;
+}
+
+int Close(int file) {
+    files.erase(file);
+    return realClose(file);
+}
+
+int Unlink(const char* name) {
+    if (!IsJournal(name)) return realUnlink(name);
+    const int file = realOpen(name, O_WRONLY | O_CLOEXEC | O_NOFOLLOW, 0);
+    if (file < 0) return -1;
+    const int result = ftruncate(file, 0) == 0 && fsync(file) == 0 ? 0 : -1, reason = errno;
+    realClose(file);
+    errno = reason;
+    return result;
+}
+
+int Stat(const char* name, struct stat* found) {
+    if (IsOnServer(name, "-wal")) { // no file here has one, and each read would ask the server
+        errno = ENOENT;
+        return -1;
+    }
+    if (IsJournal(name)) {
+        struct statx present;
+        if (statx(AT_FDCWD, name, AT_STATX_FORCE_SYNC, STATX_SIZE, &present) != 0 && errno == ENOENT)
+            if (const int journal = OpenJournal(name); journal >= 0) realClose(journal);
+    }
+    return realStat(name, found);
+}
+
+constexpr off_t Pending = 0x40000000, Readers = Pending + 2; // the bytes that SQLite locks
+
+bool IsReaders(const struct flock& lock) {
+    return lock.l_start == Readers && lock.l_len > 1;
+}
+
+// When the server has restarted, reading opens the file anew. Only while nothing was read yet under the lock, or the
+// work is done: else the save must fail, since others may have saved meanwhile.
+int Lock(int file, const struct flock& wanted) {
+    struct flock lock = wanted;
+    const int result = realControl(file, F_SETLK, &lock);
+    const bool mayFollow =
+        lock.l_type == F_UNLCK || (lock.l_type == F_RDLCK && lock.l_start == Pending);
+    if (result == 0 || errno != EBADF || !mayFollow) return result;
+    char first;
+    posix_fadvise(file, 0, 0, POSIX_FADV_DONTNEED);
+    [[maybe_unused]] const ssize_t count = pread(file, &first, 1, 0);
+    lock = wanted;
+    return realControl(file, F_SETLK, &lock);
+}
+
+int LockOnSMB(int file, const struct flock& wanted) {
+    struct flock former = wanted;
+    former.l_type = F_UNLCK;
+    // Nobody comes between: whoever writes, or has written, still holds the bytes that let others in.
+    if (wanted.l_type == F_UNLCK || IsReaders(wanted))
+        for (const auto& [other, place] : files)
+            if (place.IsSame(files[file]) && Lock(other, former) != 0) return -1;
+    if (wanted.l_type == F_UNLCK) return 0;
+    const int result = Lock(file, wanted), reason = errno;
+    if (result != 0 && IsReaders(wanted)) { // others still read
+        former.l_type = F_RDLCK;
+        Lock(file, former);
+    }
+    if (result == 0 && IsReaders(wanted) && wanted.l_type == F_RDLCK) {
+        struct statx found; // its length, as a colleague has left it
+        statx(file, "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, STATX_SIZE, &found);
+    }
+    errno = reason;
+    return result;
+}
+
+int Control(int file, int command, ...) {
+    va_list rest;
+    va_start(rest, command);
+    void* argument = va_arg(rest, void*);
+    va_end(rest);
+    const auto found = files.find(file);
+    return command == F_SETLK && found != files.end() && found->second.Where == SMB
+               ? LockOnSMB(file, *static_cast<struct flock*>(argument))
+               : realControl(file, command, argument);
+}
+
+template <class Call> void Replace(const char* name, Call*& real, Call* ours) {
+    sqlite3_vfs* system = sqlite3_vfs_find("unix");
+    real = reinterpret_cast<Call*>(system->xGetSystemCall(system, name));
+    system->xSetSystemCall(system, name, reinterpret_cast<sqlite3_syscall_ptr>(ours));
+}
+
+} // namespace
+
+void MindSharedFolders() {
+    if (realControl) return;
+    Replace("open", realOpen, Open);
+    Replace("close", realClose, Close);
+    Replace("fcntl", realControl, Control);
+    Replace("stat", realStat, Stat);
+    Replace("unlink", realUnlink, Unlink);
+}
+#else
+void MindSharedFolders() {}
+#endif
