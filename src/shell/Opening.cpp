@@ -199,7 +199,11 @@ OpeningResult OpenDatabase() {
                 .arg(others.join(QStringLiteral(", "))),
             others};
     const FileReplacement nobodyLogsIn(ReplacementLock());
-    CompanyLayout().Upgrade(company, true); // whose computers seemed to have stopped
+    company.Open(path); // another computer may just have converted it
+    if (CompanyLayout().Matches(company)) return {};
+    BeginAnew(path); // for whoever still has the older books open, on a computer that seemed to have stopped
+    company.Open(path);
+    CompanyLayout().Upgrade(company);
     return {};
 }
 
