@@ -282,7 +282,12 @@ void ReplaceDatabase(const QString& source, const QString& target, const QString
     const bool isKept = QFileInfo::exists(kept);
     if (!isKept) KeepJournal(existing, kept);
     QFile::remove(existing + QStringLiteral("-journal"));
-    MoveOver(copy, existing, QFileInfo::exists(existing) ? existing : copy, isKept ? QString() : kept);
+    try {
+        MoveOver(copy, existing, QFileInfo::exists(existing) ? existing : copy, isKept ? QString() : kept);
+    } catch (const DatabaseError&) {
+        QFile::remove(copy);
+        throw;
+    }
 }
 
 void PutBack(const QString& kept, const QString& target) {

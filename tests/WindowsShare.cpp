@@ -1,0 +1,28 @@
+#include "WindowsShare.h"
+
+#include <cerrno>
+#include <cstdio>
+#include <fcntl.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+// These take the place of the system's own, for the libraries too.
+extern "C" {
+int renameat2(int from, const char* file, int to, const char* name, unsigned flags) noexcept {
+    if (WindowsShare::Now) {
+        if (flags & ~unsigned(RENAME_NOREPLACE)) {
+            errno = EINVAL;
+            return -1;
+        }
+        if (WindowsShare::Left-- == 0) _exit(0);
+        if (!(flags & RENAME_NOREPLACE) && unlinkat(to, name, 0) == 0) {
+            errno = EACCES;
+            return -1;
+        }
+    }
+    return int(syscall(SYS_renameat2, from, file, to, name, flags));
+}
+int rename(const char* file, const char* name) noexcept {
+    return renameat2(AT_FDCWD, file, AT_FDCWD, name, 0);
+}
+}
