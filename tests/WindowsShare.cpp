@@ -5,11 +5,13 @@
 #include <fcntl.h>
 #include <sys/syscall.h>
 #include <unistd.h>
+#include <utility>
 
 // These take the place of the system's own, for the libraries too.
 extern "C" {
 int renameat2(int from, const char* file, int to, const char* name, unsigned flags) noexcept {
     if (WindowsShare::Now) {
+        if (const auto meanwhile = std::exchange(WindowsShare::Meanwhile, {})) meanwhile();
         if (flags & ~unsigned(RENAME_NOREPLACE)) {
             errno = EINVAL;
             return -1;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 // For as long as this lives files are renamed as on a Windows share (SMB) where colleagues have them all open: a renaming
 // over a file fails, and takes that file away.
 struct WindowsShare {
@@ -7,7 +9,11 @@ struct WindowsShare {
         Now = true;
         Left = renamings;
     }
-    ~WindowsShare() { Now = false; }
+    ~WindowsShare() {
+        Now = false;
+        Meanwhile = {};
+    }
     static inline bool Now = false;
-    static inline int Left = -1; // the program dies when it has renamed so many files
+    static inline int Left = -1;                   // the program dies when it has renamed so many files
+    static inline std::function<void()> Meanwhile; // what a colleague does just before the next renaming
 };

@@ -139,28 +139,23 @@ TEST_F(ProgramTest, ASessionCountsWhileItsProgramRunsAndOfAnotherComputerUntilSo
     }
 }
 
-TEST_F(ProgramTest, OfThoseWhoLogInAtTheSameMomentOneIsLetIn) {
+TEST_F(ProgramTest, ASessionThatBeginsWhileAnotherEndsStays) {
     const QString file = InData("TW002-manager.session");
-    int answers[2], end[2];
-    ASSERT_EQ(pipe(answers) + pipe(end), 0);
-    for (int turn = 0; turn < 5; ++turn) {
-        WriteFile(file, "99999999\nbooktests\n" + QSysInfo::machineHostName().toUtf8()); // after a crash
-        QList<pid_t> programs;
-        for (int program = 0; program < 4; ++program) {
-            programs << fork();
-            if (programs.last() != 0) continue;
-            const char answer = StartSession(2, SystemManager).State == Opened::Yes;
-            char stop;
-            _exit(write(answers[1], &answer, 1) + read(end[0], &stop, 1) != 2);
-        }
-        int letIn = 0;
-        for (char answer = 0; const pid_t program : std::as_const(programs))
-            letIn += program && read(answers[0], &answer, 1) == 1 && answer;
-        EXPECT_EQ(letIn, 1);
-        EXPECT_EQ(write(end[1], "stop", 4), 4);
-        for (const pid_t program : std::as_const(programs)) waitpid(program, nullptr, 0);
-    }
-    for (const int used : {answers[0], answers[1], end[0], end[1]}) close(used);
+    const auto logInMeanwhile = [&file] {
+        WindowsShare::Meanwhile = [&file] {
+            QFile::remove(file);
+            LogInElsewhere("manager");
+        };
+    };
+    const WindowsShare share;
+    WriteFile(file, "99999999\nbooktests\n" + QSysInfo::machineHostName().toUtf8()); // after a crash
+    logInMeanwhile();
+    EXPECT_EQ(StartSession(2, SystemManager).State, Opened::LoggedInElsewhere);
+    ForgetSession(SystemManager);
+    ASSERT_EQ(StartSession(2, SystemManager).State, Opened::Yes);
+    logInMeanwhile();
+    EndSession();
+    EXPECT_TRUE(Content(file).contains("yard-office"));
 }
 
 TEST_F(ProgramTest, ASessionWhoseShareWasOutOfReachAtItsEndShutsNobodyOut) {
