@@ -89,7 +89,7 @@ bool EndSessionIn(const QString& file, const QStringList& session) {
 void EndOwnSessions() {
     ownSessions.removeIf([](const std::pair<const QString&, QStringList&>& own) {
         const QStringList lines = ReadLines(own.first);
-        return lines.isEmpty() ? false : lines != own.second || EndSessionIn(own.first, lines);
+        return !lines.isEmpty() && (lines != own.second || EndSessionIn(own.first, lines));
     });
 }
 
@@ -164,10 +164,12 @@ OpeningResult TakeSessionFile(const QString& user) {
     const SessionHolder holder(user);
     if (!holder.IsAtWork())
         return {Opened::Failed,
-                file.exists() ? QStringLiteral("%1 cannot be deleted.  Please delete it, and log in then.")
-                                    .arg(QDir::toNativeSeparators(file.fileName()))
-                              : QStringLiteral("The folder %1 cannot be written to.")
-                                    .arg(QDir::toNativeSeparators(Session().DataPath))};
+                file.exists()
+                    ? QStringLiteral("%1 is left of a session that has ended, and cannot be deleted.  "
+                                     "Please have the administrator of the computer delete it.")
+                          .arg(QDir::toNativeSeparators(file.fileName()))
+                    : QStringLiteral("The folder %1 cannot be written to.")
+                          .arg(QDir::toNativeSeparators(Session().DataPath))};
     const QString computer = holder.Computer();
     const bool here = holder.IsHere();
     return {here ? Opened::LoggedInHere : Opened::LoggedInElsewhere,

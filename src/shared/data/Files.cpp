@@ -204,9 +204,17 @@ void MoveOver(const QString& fresh, const QString& target, const QString& like, 
     WriteThrough(fresh);
     ShareLike(fresh, like);
     const QString standby = StandbyFor(target);
+    const auto clear = [&standby] {
+        if (!QFileInfo::exists(standby)) return;
+        Dismiss(standby);
+        RemoveDismissed(standby);
+    };
     if (!QFileInfo::exists(target)) {
         Rename(fresh, target);
-    } else if (!kept.isEmpty()) {
+        return clear();
+    }
+    clear(); // what a crash has left
+    if (!kept.isEmpty()) {
         Rename(fresh, standby);
         try {
             PutInPlace(standby, target, kept);
@@ -219,10 +227,7 @@ void MoveOver(const QString& fresh, const QString& target, const QString& like, 
     } else {
         PutInPlace(fresh, target, standby);
     }
-    if (QFileInfo::exists(standby)) {
-        Dismiss(standby);
-        RemoveDismissed(standby);
-    }
+    clear();
 }
 
 void FinishMove(const QString& target) {
