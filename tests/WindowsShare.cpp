@@ -3,6 +3,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <fcntl.h>
+#include <string_view>
 #include <sys/syscall.h>
 #include <unistd.h>
 #include <utility>
@@ -14,6 +15,10 @@ int renameat2(int from, const char* file, int to, const char* name, unsigned fla
         if (const auto meanwhile = std::exchange(WindowsShare::Meanwhile, {})) meanwhile();
         if (flags & ~unsigned(RENAME_NOREPLACE)) {
             errno = EINVAL;
+            return -1;
+        }
+        if (WindowsShare::Kept && std::string_view(file).ends_with(WindowsShare::Kept)) {
+            errno = EBUSY;
             return -1;
         }
         if (WindowsShare::Left-- == 0) _exit(0);

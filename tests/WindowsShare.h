@@ -12,8 +12,10 @@ struct WindowsShare {
     ~WindowsShare() {
         Now = false;
         Meanwhile = {};
+        Kept = nullptr;
     }
     static inline bool Now = false;
     static inline int Left = -1;                   // the program dies when it has renamed so many files
     static inline std::function<void()> Meanwhile; // what a colleague does just before the next renaming
+    static inline const char* Kept = nullptr;      // the end of a name: a program keeps that file for itself
 };

@@ -845,6 +845,11 @@ TEST_F(CompanyFileTest, NothingIsRenamedOverAFileThatColleaguesHaveOpen) {
         EXPECT_TRUE(Content(document).contains(name));
         EXPECT_EQ(KnownBackups().size(), 1);
     }
+    WindowsShare::Kept = "sales.xml";
+    EXPECT_FALSE(WriteXml(document, {QStringLiteral("later"), {}, {}}, problem));
+    EXPECT_TRUE(problem.contains(u"sales.xml is open in another program")) << qPrintable(problem);
+    EXPECT_TRUE(Content(document).contains("after"));
+    EXPECT_EQ(QDir(UserDataFolder()).entryList({QStringLiteral("sales.*")}).size(), 1);
     Rename("later");
     ASSERT_EQ(RestoreBackup(backup), QString());
     Open();
