@@ -26,7 +26,7 @@ bool ReachesDisk(QFile& file);
 //
 void WriteThrough(const QString& path);        // to the disk itself
 void WriteNamesThrough(const QString& folder); // after a file was renamed on a stick that may be pulled out
-// In one step, also over an existing file; to another disk by a copy.
+// In one step, also over an existing file, which nobody may have open (see MoveOver); to another disk by a copy.
 void Rename(const QString& from, const QString& to);
 void KeepAs(const QString& file, const QString& kept); // a second name for a file that will be replaced
 // Frees the name of a file that is to be deleted. On a Windows share (SMB) a deleted one keeps its name while somebody has
@@ -35,10 +35,10 @@ QString Dismiss(const QString& file);
 void RemoveDismissed(const QString& file); // also what a crash has left under such names
 
 // A file takes the place of another, which gets the kept name or goes, and whoever may write the one named third may
-// write it. No share lets a renaming go over a file that somebody has open, and a client of SMB even deletes that file.
-// So where both can't change places in one step, as on a disk of this computer, the former one is renamed first. When
-// that fails all is as before. A crash between the two renamings leaves one of them, whole, as "TW001.MDB.standby":
-// FinishMove gives it the name.
+// write it. Where somebody on a Windows share (SMB) has the former one open, no renaming goes over it: that fails, and
+// Linux even deletes the file. So unless both can change places in one step, as on a disk of this computer, the former
+// one is renamed first. When that fails all is as before. A crash between the two renamings leaves one of them, whole, as
+// "TW001.MDB.standby", and FinishMove gives it the name.
 void MoveOver(const QString& fresh, const QString& target, const QString& like, const QString& kept = {});
 void FinishMove(const QString& target);
 // As it stands at one moment, also while others work in it. The progress is told in percent.
