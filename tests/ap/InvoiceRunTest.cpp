@@ -161,11 +161,16 @@ TEST_F(InvoiceRunTest, NoMonthBeforeItsInvoiceGetsACorrection) {
         Change(
             "1",
             [&](clsAPInvoice& invoice) {
-                if (step.Amount) invoice.Gross = invoice.Lines().front().Amount = Money(step.Amount);
+                clsAPLine& line = invoice.Lines().front();
+                if (step.Amount) invoice.Gross = line.Amount = Money(step.Amount);
+                if (step.What != MonthStep::Reassign) return;
+                line.Job = "7";
+                line.Category = "100";
+                line.Class = "M";
             },
             step.What == MonthStep::Enter    ? clsAPInvoice::Add
-            : step.What == MonthStep::Change ? clsAPInvoice::Change
-                                             : clsAPInvoice::Remove);
+            : step.What == MonthStep::Delete ? clsAPInvoice::Remove
+                                             : clsAPInvoice::Change);
         if (step.What == MonthStep::Enter) {
             ASSERT_TRUE(Stored("ACE", "1").Delete());
         }

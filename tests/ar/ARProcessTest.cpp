@@ -183,8 +183,9 @@ TEST_F(ARProcessTest, NoMonthBeforeItsInvoiceGetsACorrection) {
             Begin(invoice);
         else
             Stored(invoice, clsARInvoice::ProcessedCopy)
-                .MakePending(step.What == MonthStep::Change ? clsARInvoice::Change : clsARInvoice::Remove);
+                .MakePending(step.What == MonthStep::Delete ? clsARInvoice::Remove : clsARInvoice::Change);
         if (step.Amount) invoice.Amount = Money(step.Amount);
+        if (step.What == MonthStep::Reassign) invoice.Job = "7";
         invoice.SaveWhole();
         if (step.IsMoved)
             User.Expect("since March 2010 doesn't have the invoice:\n\nInvoice 1001 of 12: April");
