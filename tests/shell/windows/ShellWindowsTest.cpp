@@ -675,6 +675,13 @@ TEST_F(ShellWindowsTest, WhatCustomersOweFollowsToTheBankThatIsTyped) {
         Choose("mnuControlInfo");
         Window& window = *OpenWindows().first();
         Find<QTabWidget>(window, "").setCurrentIndex(3);
+        if (account == 10200) { // mistyped first
+            TypeIn(window, "fldSalesYear", QStringLiteral("2013"));
+            TypeIn(window, "fldARcashaccount", QStringLiteral("10300"));
+            User.Expect("Let it go to 10300 from now on?", AnswerCancel);
+            Click(window, "btnOK");
+            EXPECT_EQ(ControlInfo().ARCashAccount(), 10100);
+        }
         TypeIn(window, "fldARcashaccount", QString::number(account));
         User.Expect(QStringLiteral("1 open invoice\n2 recurring invoices\n1 contract\n1 T&M invoice\n\nLet "
                                    "it go to %1 from now on?")
@@ -682,6 +689,7 @@ TEST_F(ShellWindowsTest, WhatCustomersOweFollowsToTheBankThatIsTyped) {
                     account == 10200 ? AnswerYes : AnswerNo);
         Click(window, "btnOK");
         EXPECT_EQ(ControlInfo().ARCashAccount(), account);
+        EXPECT_EQ(ControlInfo().CurrentSalesYear(), 2013);
         ASSERT_TRUE(invoice.Read("=", "12", "1001", clsARInvoice::PendingCopy));
         EXPECT_EQ(invoice.CashAccount(), 10200);
     }
