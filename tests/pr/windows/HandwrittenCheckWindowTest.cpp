@@ -8,6 +8,7 @@
 #include "pr/clsPRStateTax.h"
 #include "pr/windows/frmPRCalculate.h"
 #include "pr/windows/frmPRManualCheck.h"
+#include "pr/windows/frmPRPrintChecks.h"
 
 namespace {
 
@@ -72,6 +73,10 @@ TEST_F(HandwrittenCheckWindowTest, APayrollWhoseChecksAreNotPrintedIsTakenBackIf
     EXPECT_TRUE(Shown(window, "txtOptional").contains(u"a time card with 48.00 hours"));
     User.Expect("Cancel this check?", AnswerYes);
     Click(window, "btnCancel");
+    frmPRPrintChecks& checks = OpenWindow<frmPRPrintChecks>();
+    EXPECT_TRUE(Shown(checks, "txtNoChecks").startsWith(u"The last payroll was taken back."));
+    Picture(checks, QStringLiteral("printchecks-taken-back"));
+    Click(checks, "btnCancel");
     frmPRCalculate& payroll = OpenWindow<frmPRCalculate>();
     EXPECT_EQ(Shown(payroll, "ddDate0") + Shown(payroll, "ddDate1") + Shown(payroll, "ddDate2"),
               u"09/20/201009/11/201009/17/2010");
