@@ -114,11 +114,15 @@ QList<Heading> ReadHeadings(const BudgetSheet& sheet) {
     };
     const int last = sheet.FirstAccount.Row - 1; // headings of accounts may stand between
     const int width = std::max(sheet.Book.Columns(sheet.Sheet), sheet.FirstBudget.Column);
-    int months = 0;
-    for (int row = last; row > 0 && !months; --row) {
-        int named = 0; // a single one may be the date of the sheet
-        for (int column = 1; column <= width; ++column) named += ReadHeading(text(row, column)).Month > 0;
-        if (named > 1) months = row;
+    const auto count = [&](int row, auto condition) {
+        int found = 0;
+        for (int column = 1; column <= width; ++column) found += condition(text(row, column));
+        return found;
+    };
+    int months = last, named = 0;
+    for (; months > 0; --months) {
+        named = count(months, [](const QString& cell) { return ReadHeading(cell).Month > 0; });
+        if (named > 1) break; // a single one may be the date of the sheet
     }
     QList<Heading> headings(width + 1);
     if (!months) {
@@ -130,24 +134,31 @@ QList<Heading> ReadHeadings(const BudgetSheet& sheet) {
         }
         return headings;
     }
-    // A month may stand over or before several columns, such as "Actual" and "Budget", or last year and this one.
+    // Each month may stand over several columns, such as "Actual" and "Budget" or last year and this one, or before a
+    // column that says just "Budget".
     static const QRegularExpression part(
         QStringLiteral(
             "^(?=.*\\w)((fy)?20\\d\\d|(bud|act|plan|proj|forecast)[a-z]*+|(last|prior|this) year|\\W)+$"),
         QRegularExpression::CaseInsensitiveOption);
+    const auto isPart = [](const QString& cell) { return part.match(cell).hasMatch(); };
+    const auto isBudget = [](const QString& cell) {
+        return cell.compare(u"Budget", Qt::CaseInsensitive) == 0;
+    };
+    const bool isOver = months < last && count(months + 1, isPart) >= named;
+    const bool isBefore = count(months, isBudget) >= named;
     QString month;
     CellCode cell;
     for (int column = 1; column <= width; ++column) {
-        QString own = text(months, column), below = months < last ? text(months + 1, column) : QString();
-        if (own.compare(u"Budget", Qt::CaseInsensitive) == 0) below = std::exchange(own, {});
-        const bool isPart = part.match(below).hasMatch();
-        if (!own.isEmpty()) {
+        const QString own = text(months, column),
+                      below = months < last ? text(months + 1, column) : QString();
+        const bool follows = isBefore && isBudget(own);
+        if (!own.isEmpty() && !follows) {
             month = own;
             cell = {months, column};
         }
-        headings[column].Text = below;
-        if (own.isEmpty() && !isPart) continue;
-        headings[column] = ReadHeading(isPart ? month + u' ' + below : month);
+        const QString detail = follows ? own : isOver && isPart(below) ? below : QString();
+        headings[column] = own.isEmpty() && detail.isEmpty() ? Heading{below}
+                                                             : ReadHeading((month + u' ' + detail).trimmed());
         headings[column].Cell = cell;
     }
     return headings;

@@ -55,7 +55,8 @@ TEST_F(GLTest, ABudgetGoesToTheMonthOfItsHeadingOrTheSheetIsRefused) {
         {january, "Jan|||Feb||;2010|2011|Change|2010|2011|Change", "CF"},
         {january, "Jan 11|Budget|% of Budget|Feb 11|Budget|% of Budget|Total|Budget|% of Budget", "CF"},
         {january, "Jan Actual|Jan Budget|Feb Actual|Feb Budget", "CE"},
-        {january, "Jan|Feb|Mar;Budget", "BCD"},
+        {january, "Jan|Feb|Mar|Budget", "BCD"},
+        {january, "Jan|Feb|Mar|;Budget|||Budget", "BCD"},
         {january, "Jan||Feb|;Actual|Plan|Actual|Plan", "B1 \"Jan Plan\", February 2011"},
         // A fiscal year from July on
         {july, Year("%1 2010", 7), all},
