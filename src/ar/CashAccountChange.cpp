@@ -5,8 +5,8 @@
 
 namespace {
 
-QList<NamesCashAccount>& Tables() {
-    static QList<NamesCashAccount> tables;
+QMultiMap<QByteArray, NamesCashAccount>& Tables() { // by name, however the modules are linked
+    static QMultiMap<QByteArray, NamesCashAccount> tables;
     return tables;
 }
 
@@ -39,7 +39,7 @@ qint64 Invoices(int account, bool withPayments) {
 NamesCashAccount::NamesCashAccount(const char* one, const char* several, const char* table,
                                    const char* column, const char* counted)
     : One(one), Several(several), Table(table), Column(column), Counted(counted) {
-    Tables() << *this;
+    Tables().insert(table, *this);
 }
 
 void FollowCashAccount(int former) {
