@@ -3,6 +3,8 @@
 #include "Windows.h"
 #include "ar/clsARInvoice.h"
 #include "gl/clsGLAccount.h"
+#include "pr/clsPREmployee.h"
+#include "shared/data/Files.h"
 #include "shell/Backup.h"
 #include "shell/OtherComputer.h"
 #include "shell/Restore.h"
@@ -383,6 +385,31 @@ TEST_F(ShellWindowsTest, AComputerThatWasSwitchedOffKeepsNobodyOutNorOnFile) {
     User.Expect(QStringLiteral("elete"), AnswerYes);
     Click(users, "btnDelete");
     EXPECT_FALSE(clsUser().Read("=", 2, Bookkeeper));
+}
+
+// The restore's own lock stands in the file that it has replaced.
+TEST_F(ShellWindowsTest, WhoWakesUpAfterARestoreIsToldOfItAndCanCloseTheChecksHeWasPrinting) {
+    Enter();
+    Session().SkipBackup = true;
+    ReportTray tray;
+    Choose("mnuPRPrintChecks");
+    Window& checks = *OpenWindows().first();
+    for (int page = 0; page < 2; ++page) Click(checks, "btnNext");
+    EXPECT_FALSE(tray.Printed.isEmpty());
+    const QString restored = InData("restored.MDB"),
+                  told = QStringLiteral("was moved or replaced while it was open");
+    ASSERT_TRUE(QFile::copy(CompanyDatabasePath(), restored));
+    LogInElsewhere("ann");
+    ForgetSession(SystemManager);
+    CompanyDatabase().Execute(QStringLiteral("DELETE FROM Locks"));
+    ASSERT_TRUE(MultiUser().LockMe(QStringLiteral("M10S0F02"), {}, {}, nullptr, QStringLiteral("Ann")));
+    ReplaceForAll(restored, CompanyDatabasePath(), InData("kept.MDB"));
+    User.Expect(told);
+    Click(checks, "btnNext");
+    User.Expect(told);
+    Choose("mnuBackup");
+    Click(checks, "btnCancel");
+    EXPECT_TRUE(OpenWindows().isEmpty());
 }
 
 TEST_F(ShellWindowsTest, AProcessNeedsABackupAndItsLockEndsWithItsWindow) {
