@@ -297,6 +297,55 @@ TEST_F(ShellWindowsTest, WithoutTheRightAWindowStaysClosed) {
     EXPECT_TRUE(OpenWindows().isEmpty());
 }
 
+TEST_F(ShellWindowsTest, WhoIsDeletedCanSaveWhatHeHasBegunInAnOpenWindowAndSeesNothingElse) {
+    Enter(Bookkeeper);
+    ReportTray tray;
+    for (const char* item : {"mnuPREmployees", "mnuPREmployeeReport"}) Choose(item);
+    Window &employees = *OpenWindows().first(), &report = *OpenWindows().last();
+    TypeIn(employees, "fldEmployee", QStringLiteral("101\t"));
+    TypeIn(employees, "fldFirstName", QStringLiteral("Ash"));
+    ASSERT_TRUE(clsUser().Delete(2, Bookkeeper)); // by the manager, at another computer
+    Click(employees, "btnSave");
+    clsPREmployee employee;
+    ASSERT_TRUE(employee.Read("=", "101"));
+    EXPECT_EQ(employee.FirstName(), u"Ash");
+
+    User.Expect(QStringLiteral("access to Payroll add/edit functions."));
+    Type(QStringLiteral("102\t"));
+    EXPECT_EQ(Focus()->objectName(), u"fldEmployee");
+    EXPECT_EQ(Shown(employees, "fldEmployee") + Shown(employees, "fldFirstName"), u"");
+    Click(employees, "btnExit");
+    User.Expect(QStringLiteral("access to Payroll reports."));
+    Click(report, "btnPreview");
+    EXPECT_TRUE(tray.Shown.isEmpty());
+}
+
+TEST_F(ShellWindowsTest, WhoMayEntersAnUnknownCodeInItsOwnWindow) {
+    Enter(Bookkeeper);
+    clsUser user;
+    ASSERT_TRUE(user.Read("=", 2, Bookkeeper));
+    struct Case {
+        const char *Item, *Code, *Next, *Unknown;
+    };
+    for (const Case& c :
+         {Case{"mnuAPAdd", "fldVendor", "fldName", "ZZZ is not in this company's list of Vendors."},
+          Case{"mnuARRecurringInvoices", "fldCustomer", "fldJob", "ZZZ is not in the customer file."}}) {
+        Choose(c.Item);
+        Window& invoices = *OpenWindows().last();
+        for (const char* access : {"APM,ARM", ""}) {
+            user.Access = access;
+            ASSERT_TRUE(user.Save());
+            User.Expect(QLatin1String(c.Unknown) + QStringLiteral("  Do you want to add it now?"), AnswerYes);
+            if (!*access) User.Expect(QStringLiteral("add/edit functions."));
+            TypeIn(invoices, c.Code, QStringLiteral("ZZZ\t"));
+            EXPECT_EQ(Focus()->objectName(), QLatin1String(*access ? c.Next : c.Code));
+        }
+        for (Window* window : OpenWindows()) delete window;
+        user.Access = "ALL";
+        ASSERT_TRUE(user.Save());
+    }
+}
+
 TEST_F(ShellWindowsTest, EnterLeadsThroughANewPasswordWhichIsNeverBlank) {
     clsUser user;
     ASSERT_TRUE(user.Read("=", 2, SystemManager));
