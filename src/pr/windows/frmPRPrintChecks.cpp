@@ -304,10 +304,9 @@ int frmPRPrintChecks::Finish() {
 }
 
 // A colleague to whom this computer seemed to have stopped has confirmed the checks, or is at it.
-bool frmPRPrintChecks::IsLeftToOthers() const {
+bool frmPRPrintChecks::IsLeftToOthers() {
     clsPRHistory stored;
-    return (stored.Read("=", PRHistory.Process()) && stored.StartingCheck() != 0) ||
-           !RenewProcessLocks().isEmpty();
+    return (stored.Read("=", PRHistory.Process()) && stored.StartingCheck() != 0) || !Lock.Renew().isEmpty();
 }
 
 bool frmPRPrintChecks::MayClose() {

@@ -9,6 +9,7 @@
 #include "pr/windows/frmPRCalculate.h"
 #include "pr/windows/frmPRManualCheck.h"
 #include "pr/windows/frmPRPrintChecks.h"
+#include "shared/Colleagues.h"
 
 namespace {
 
@@ -218,6 +219,32 @@ TEST_F(HandwrittenCheckWindowTest, AClerkChangesHisMind) {
     Click(next, "btnCancel");
     EXPECT_TRUE(OpenWindows().isEmpty());
     EXPECT_EQ(Cards(), 1);
+}
+
+TEST_F(HandwrittenCheckWindowTest, WhoCanFinishNothingMoreCanCloseIt) {
+    clsPRStateTax state;
+    state.AddNew();
+    state.State = "TX";
+    ASSERT_TRUE(state.Save());
+    frmPRManualCheck& window = OpenWindow<frmPRManualCheck>();
+    ASSERT_TRUE(window.Lock.Take("M05S2F03"));
+    TypeIn(window, "fldCheck", "7001");
+    TypeIn(window, "fldPayee", "2");
+    for (int page = 0; page < 2; ++page) Click(window, "btnNext");
+    TypeIn(window, "fldRegularPay", "500");
+    Click(window, "btnNext");
+    Click(window, "chkPrint");
+    User.Expect("Change the check amount to equal the net pay?", AnswerYes);
+    Click(window, "btnNext");
+    User.Expect("Please press Finished to record this check.");
+    window.Close();
+    Colleagues().ReturnToWork = [] { return QStringLiteral("The books were replaced."); };
+    User.Expect("The books were replaced.");
+    Click(window, "btnNext");
+    window.Close();
+    Colleagues().ReturnToWork = {};
+    Settle();
+    EXPECT_TRUE(OpenWindows().isEmpty());
 }
 
 TEST_F(HandwrittenCheckWindowTest, TheSonIsPaidAndNotHisFatherWhoHasLeft) {
