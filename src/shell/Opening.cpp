@@ -184,6 +184,11 @@ bool isSessionLockGone = false; // "MSF", with the session file
 QString ReturnToWork() {
     const QString user = Session().User;
     if (user.isEmpty()) return {};
+    try {
+        RequirePresentBooks(); // the locks in replaced ones tell nothing
+    } catch (const DatabaseError& problem) {
+        return problem.Text();
+    }
     if (!SessionHolder(user).IsThisProgram()) {
         const OpeningResult result = TakeSessionFile(user);
         const bool isBack = result.State == Opened::Yes;
