@@ -27,7 +27,7 @@ bool ReadAccount(clsGLAccount& account, const QString& cell) {
 bool IsQuarter(const QString& heading) {
     static const QRegularExpression quarter(
         QStringLiteral("^(totals?\\W+)?(((fy|cy)?\\W*(\\d\\d)?\\d\\d)\\W+)?"
-                       "(q\\W?[1-4]|[1-4]\\W?q|(qtr|quarter|half)\\W*[1-4]|"
+                       "([qh]\\W?[1-4]|[1-4]\\W?[qh]|(qtr|quarter|half)\\W*[1-4]|"
                        "([1-4]|1st|2nd|3rd|4th|first|second|third|fourth)\\W*(qtr|quarter|half))"
                        "(\\W*(fy|cy)?\\W*(\\d\\d)?\\d\\d)?(\\W+(totals?|budget))*\\W*$"),
         QRegularExpression::CaseInsensitiveOption);

@@ -36,6 +36,7 @@ TEST_F(GLTest, ABudgetGoesToTheMonthOfItsHeadingOrTheSheetIsRefused) {
         // Titles, and rows that name no months
         {january, "January 2011 Budget|12/15/2010;||Jan|Feb", "DE"},
         {january, "Jan|2|3|Q1|4|Total|Notes", "BCDF"},
+        {january, "1|2|3|4|5|6|H1|7", "BCDEFGI"},
         {january, "Jan-Mar|Apr-Jun|Jul-Sep|Oct-Dec", ""},
         // Years
         {january, Year("%1 2010") + u'|' + Year("%1 '11"), "NOPQRSTUVWXY"},
