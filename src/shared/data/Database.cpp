@@ -66,15 +66,29 @@ QByteArray Quoted(const QByteArray& schema) {
     return '"' + schema + '"';
 }
 
-// Which of the attached files cannot be written; SQLite does not tell. Empty: none that can be named.
-QString ReadOnlyFile(sqlite3* handle) {
+// Which of the attached files is at fault; SQLite does not tell. Empty: none that can be named.
+QString FindFile(sqlite3* handle, const std::function<bool(const char*, const QString&)>& isIt) {
     for (int i = 0; const char* schema = handle ? sqlite3_db_name(handle, i) : nullptr; ++i) {
         const QString path = QString::fromUtf8(sqlite3_db_filename(handle, schema));
-        if (!path.isEmpty() && (sqlite3_db_readonly(handle, schema) == 1 ||
-                                !QFileInfo(QFileInfo(path).absolutePath()).isWritable()))
-            return path;
+        if (!path.isEmpty() && isIt(schema, path)) return path;
     }
     return {};
+}
+
+QString ReadOnlyFile(sqlite3* handle) {
+    return FindFile(handle, [handle](const char* schema, const QString& path) {
+        return sqlite3_db_readonly(handle, schema) == 1 ||
+               !QFileInfo(QFileInfo(path).absolutePath()).isWritable();
+    });
+}
+
+QString UnreadableFile(sqlite3* handle) {
+    return FindFile(handle, [handle](const char* schema, const QString&) {
+        sqlite3_file* file = nullptr;
+        char first;
+        return sqlite3_file_control(handle, schema, SQLITE_FCNTL_FILE_POINTER, &file) != SQLITE_OK ||
+               !file->pMethods || file->pMethods->xRead(file, &first, 1, 0) != SQLITE_OK;
+    });
 }
 
 } // namespace
@@ -172,12 +186,21 @@ bool Database::IsReplaced() {
 }
 
 DatabaseError Database::Problem(int code, const QString& path) const {
-    const bool mayBeReadOnly = (code & 0xff) == SQLITE_READONLY || (code & 0xff) == SQLITE_CANTOPEN;
-    const QString named = path.isEmpty() && mayBeReadOnly ? ReadOnlyFile(handle) : path;
+    const int kind = code & 0xff;
+    const QString named = !path.isEmpty()                                      ? path
+                          : kind == SQLITE_READONLY || kind == SQLITE_CANTOPEN ? ReadOnlyFile(handle)
+                          : kind == SQLITE_IOERR                               ? UnreadableFile(handle)
+                                                                               : QString();
     const QString file = QDir::toNativeSeparators(named.isEmpty() ? fileName : named);
     const QString reason =
         handle ? QString::fromUtf8(sqlite3_errmsg(handle)) : QStringLiteral("No database is open.");
-    switch (code & 0xff) {
+    switch (kind) {
+    case SQLITE_IOERR:
+        return {code,
+                QStringLiteral("%1 could not be read or written, so nothing was saved.  Please check the "
+                               "network connection, the free space there and your right to write, and "
+                               "try again.")
+                    .arg(file)};
     case SQLITE_BUSY:
     case SQLITE_LOCKED:
         return {code, QStringLiteral("%1 is in use by another user.").arg(file)};
@@ -233,12 +256,17 @@ sqlite3_stmt* Database::Prepared(const QByteArray& sql) {
 
 bool Database::StepRow(sqlite3_stmt* statement) {
     if (undone) throw *undone;
+    if (hasFailed && sqlite3_get_autocommit(handle)) {
+        hasFailed = false;
+        sqlite3_db_release_memory(handle);
+    }
     if (reading && !sqlite3_stmt_readonly(statement)) reading->End();
     const int code = sqlite3_step(statement);
     if (code == SQLITE_ROW) return true;
     if (code == SQLITE_DONE) return false;
     const DatabaseError problem = Problem(code);
     sqlite3_reset(statement);
+    hasFailed = hasFailed || (code & 0xff) == SQLITE_IOERR;
     // After some errors, such as a full disk, SQLite undoes the whole transaction by itself. What still runs
     // inside it must then not write outside of it.
     if (depth > 0 && sqlite3_get_autocommit(handle)) undone = problem;

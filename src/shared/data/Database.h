@@ -120,6 +120,9 @@ private:
     ReadLock* reading = nullptr;
     int levels = 0;                      // of editing, under all transactions
     std::optional<DatabaseError> undone; // what made SQLite undo the open transaction
+    // The file could not be read or written. A full server (NFS) loses the journal too, so what was undone may still stand
+    // in memory, which is emptied before the next statement.
+    bool hasFailed = false;
 };
 
 // Rolls back when it ends without Commit. Inside another one it is a savepoint of it.

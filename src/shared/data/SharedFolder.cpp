@@ -106,7 +106,8 @@ int Unlink(const char* name) {
 }
 
 int Stat(const char* name, struct stat* found) {
-    if (HasName(name, ".mdb-wal") && IsOnServer(name)) { // no file here has one, and each read would ask the server
+    if (HasName(name, ".mdb-wal") &&
+        IsOnServer(name)) { // no file here has one, and each read would ask the server
         errno = ENOENT;
         return -1;
     }
@@ -118,7 +119,8 @@ int Stat(const char* name, struct stat* found) {
     return realStat(name, found);
 }
 
-constexpr off_t Pending = 0x40000000, Reserved = Pending + 1, Readers = Pending + 2; // the bytes that SQLite locks
+constexpr off_t Pending = 0x40000000, Reserved = Pending + 1,
+                Readers = Pending + 2; // the bytes that SQLite locks
 
 bool IsReaders(const struct flock& lock) {
     return lock.l_start == Readers && lock.l_len > 1;
