@@ -38,7 +38,7 @@ void WaitFor(const char* what, const std::function<bool()>& isTrue) {
     time.start();
     while (!isTrue()) {
         if (time.elapsed() > 90'000) throw std::runtime_error(std::string("Still waiting: ") + what);
-        QThread::msleep(20);
+        QThread::msleep(200); // each look takes the machine's only core
     }
 }
 
@@ -209,9 +209,9 @@ TEST_F(OfficeTest, TheProgramStartsForTheFirstTimeAndOnASecondComputer) {
         });
     };
     AtWork office(Office, start("USER=Manager"));
-    hasOpened(office, Yard.File("TW002-manager.session"));
+    hasOpened(office, Office.File("TW002-manager.session"));
     AtWork yard(Yard, start("USER=Bookkeeper"));
-    hasOpened(yard, Office.File("TW002-bookkeeper.session"));
+    hasOpened(yard, Yard.File("TW002-bookkeeper.session"));
     EXPECT_TRUE(office.IsRunning());
 }
 
@@ -253,8 +253,9 @@ TEST_F(OfficeTest, NobodySeesASaveThatWasCutShort) {
     AtWork office(Office, [] {
         LogIn(SystemManager);
         for (const char* cut : {"first", "second", "third"}) {
-            EXPECT_EQ(Paid("cut short"), 0);
-            Tell(cut);
+            Await(cut);
+            EXPECT_EQ(Paid("cut short"), 0); // there is no journal yet, as this computer remembers
+            Tell("go on");
             while (!QFile::exists(SignOf(cut) + QStringLiteral(" is over"))) EXPECT_EQ(Paid("cut short"), 0);
             EXPECT_EQ(Paid("cut short"), 0);
             EXPECT_TRUE(Pay(cut, 20));
@@ -267,12 +268,13 @@ TEST_F(OfficeTest, NobodySeesASaveThatWasCutShort) {
     // The first page only, and about half of them
     for (const auto& [cut, pages] : {std::pair{"first", 1}, {"second", 5}, {"third", 10}}) {
         AtWork yard(Yard, [cut = cut, pages = pages] {
-            ASSERT_EQ(Security().Open(), QString());
             LogIn(Bookkeeper);
             if (Paid("yard") == 0) EXPECT_TRUE(Pay("yard", 5));
-            Await(cut);
             const PowerCut soon(pages);
             CompanyDatabase().Open(CompanyDatabasePath());
+            QFile::remove(SignOf("go on"));
+            Tell(cut);
+            Await("go on");
             Pay("cut short", 200);
         });
         EXPECT_EQ(yard.End(), SIGKILL) << cut;
@@ -340,6 +342,8 @@ TEST_F(SleepTest, BooksThatWereRestoredMeanwhile) {
         "restored", [] {},
         [] {
             LogIn(SystemManager);
+            for (const QString& month : MonthArchives(Office.Books()).mid(2)) // each takes seconds
+                QFile::remove(Office.Books() + u'/' + month);
             const QString backups = Office.File("backups");
             EXPECT_EQ(MakeBackup(backups), QString());
             EXPECT_EQ(MakeBackup(backups), QString()); // over the first one

@@ -1,29 +1,34 @@
 #!/bin/bash
 # The first program of the machine that run.sh starts. /mnt is the share, of Samba (KIND=smb) or of an NFS server, with
-# its ordinary options; /media is the same share as a second computer has it, over a network cable of its own.
+# its ordinary options. /media is the same share as a second computer has it, over a network cable of its own.
+# Each program that is started takes a second here, so there are few of them.
 export PATH=/usr/sbin:/usr/bin:/sbin:/bin LANG=C.UTF-8 QT_QPA_PLATFORM=offscreen
-mount -t proc proc /proc
-mount -t sysfs sys /sys
 mount -t hostfs results /opt -o "$RESULTS"
 exec >/opt/log 2>&1
-for folder in /run /srv /var/log /dev/shm; do
-    mkdir -p "$folder"
-    mount -t tmpfs new "$folder"
-done
-mkdir -m 700 /run/home /run/tmp
+mount -t proc proc /proc
+mount -t tmpfs new /run
+mount -t tmpfs new /srv
+mkdir -p -m 700 /run/home /run/tmp /run/samba/ncalrpc
 export HOME=/run/home XDG_RUNTIME_DIR=/run/home TMPDIR=/run/tmp
 
-ip link set lo up
-modprobe veth
-ip netns add second
-ip link add server type veth peer name client netns second
-ip addr add 192.168.77.1/24 dev server
-ip link set server up
-ip -n second addr add 192.168.77.2/24 dev client
-ip -n second link set client up
+modules_smb=(cifs nls_utf8 nls_iso8859-1 hmac cmac sha512_generic gcm ghash_generic ctr)
+modules_nfs=(nfsd nfsv4)
+modules="modules_$KIND[@]"
+modprobe -a veth ipv6 "${!modules}"
+echo >/proc/sys/kernel/modprobe # looks for no others
+ip -batch - <<F
+netns add second
+link set lo up
+link add server type veth peer name client netns second
+addr add 192.168.77.1/24 dev server
+link set server up
+F
+ip -n second -batch - <<F
+addr add 192.168.77.2/24 dev client
+link set client up
+F
 
 start_smb() {
-    mkdir -p /run/samba/ncalrpc /var/log/samba
     cat >/run/samba/smb.conf <<F
 [global]
     map to guest = Bad User
@@ -41,27 +46,26 @@ start_smb() {
     read only = no
     guest ok = yes
 F
-    smbd -D -s /run/samba/smb.conf
+    smbd -D -l /run/samba -s /run/samba/smb.conf
 }
 mount_smb() {
     mount -t cifs "//$1/office" "$2" -o guest,nosharesock
 }
 
 start_nfs() {
-    modprobe lockd nlm_grace_period=1 nlm_timeout=3 # no waiting for the locks of former clients
-    modprobe nfsd
     mount -t tmpfs new /var/lib/nfs
-    mkdir -p /var/lib/nfs/{v4recovery,rpc_pipefs,nfsdcltrack} /run/rpcbind
+    mkdir -p /var/lib/nfs/{v4recovery,rpc_pipefs,nfsdcltrack}
     touch /var/lib/nfs/{etab,rmtab,state}
     mount -t nfsd nfsd /proc/fs/nfsd
-    echo 10 >/proc/fs/nfsd/nfsv4leasetime
+    echo 10 >/proc/fs/nfsd/nfsv4leasetime # no waiting for the locks of former clients
     echo 10 >/proc/fs/nfsd/nfsv4gracetime
-    rpcbind -w
     exportfs -o rw,no_root_squash,insecure,no_subtree_check,fsid=0 127.0.0.1:/srv 192.168.77.2:/srv
-    rpc.mountd
-    rpc.nfsd 4
+    rpc.mountd -N 3
+    rpc.nfsd -N 3 4
 }
 mount_nfs() {
+    mount -t sysfs sys /sys
+    echo "client-of-$1" >/sys/fs/nfs/net/nfs_client/identifier
     mount -t nfs "$1:/" "$2"
 }
 
@@ -75,10 +79,7 @@ mount_when_ready() { # the server may need some seconds
 mount_when_ready 127.0.0.1 /mnt
 export -f mount_when_ready "mount_$KIND"
 export KIND
-nsenter --net=/run/netns/second bash -c '
-    mount -t sysfs sys /sys
-    echo second-computer >/sys/fs/nfs/net/nfs_client/identifier
-    mount_when_ready 192.168.77.1 /media'
+nsenter --net=/run/netns/second bash -c 'mount_when_ready 192.168.77.1 /media'
 
 cd /
 mountpoint /mnt && mountpoint /media && "$PROGRAMS/officetests"

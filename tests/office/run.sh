@@ -9,7 +9,7 @@ if [ "$(id -u)" -ne 0 ]; then
     exit 1
 fi
 ./install.sh
-tools=(user-mode-linux samba cifs-utils nfs-kernel-server rpcbind kmod iproute2)
+tools=(user-mode-linux samba cifs-utils nfs-kernel-server kmod iproute2)
 if ! dpkg-query -W "${tools[@]}" >/dev/null 2>&1; then
     apt-get update -qq
     DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${tools[@]}" >/dev/null
@@ -32,8 +32,9 @@ trap 'kill $(jobs -p) 2>/dev/null || true; wait; rm -rf "$results"' EXIT
 chmod 755 "$results"
 for kind in $kinds; do
     mkdir "$results/$kind"
-    timeout -k 5 "${OFFICE_SECONDS:-600}" linux.uml mem=1G root=/dev/root rootfstype=hostfs rootflags=/ ro quiet con=null \
-        con0=fd:0,fd:1 init="$here/machine.sh" KIND="$kind" RESULTS="$results/$kind" PROGRAMS="$programs" \
+    nice -n -10 timeout -k 5 "${OFFICE_SECONDS:-600}" linux.uml mem=1G root=/dev/root rootfstype=hostfs rootflags=/ ro quiet \
+        pty.legacy_count=0 con=null con0=fd:0,fd:1 init="$here/machine.sh" KIND="$kind" RESULTS="$results/$kind" PROGRAMS="$programs" \
+        GTEST_FILTER="${GTEST_FILTER:-*}" \
         </dev/null >"$results/$kind/kernel" 2>&1 &
 done
 wait
