@@ -3,6 +3,7 @@
 #include "ap/APLibrary.h"
 #include "ap/APPosting.h"
 #include "ap/EndedOrder.h"
+#include "ap/clsAPCheck.h"
 #include "gl/GLPeriodClose.h"
 #include "gl/InvoiceMonths.h"
 #include "shared/Messages.h"
@@ -68,6 +69,23 @@ QList<APInvoiceKey> ToProcess() {
         at = -1; // the others may have been balanced by these
     }
     return waiting;
+}
+
+// What the ledger and the jobs have of an invoice, by account and job. Checks without an account take that of the run.
+std::map<QString, Money> PostedOf(clsAPInvoice& invoice, int cashAccount) {
+    std::map<QString, Money> posted{{QStringLiteral("discount"), invoice.DiscountTaken()},
+                                    {QStringLiteral("compensation"), invoice.WorkersComp()},
+                                    {QStringLiteral("liability"), invoice.GeneralLiability()}};
+    for (const clsAPLine& line : invoice.Lines())
+        posted[QStringList{line.Account.Text(), line.Job(), line.Category(), line.Class()}.join(u'|')] +=
+            line.Amount();
+    clsAPCheck check;
+    for (const clsAPPayment& payment : invoice.Payments()) {
+        const bool hasAccount = check.Read("=", payment.Check()) && check.CashAccount();
+        posted[QString::number(hasAccount ? check.CashAccount() : cashAccount)] += payment.Amount();
+    }
+    std::erase_if(posted, [](const auto& part) { return part.second.IsZero(); });
+    return posted;
 }
 
 } // namespace
@@ -146,9 +164,10 @@ void APInvoiceRun::Apply(APPostings& postings, const APInvoiceKey& key) {
         Drop(pending);
     };
     Sum change;
+    bool movesMoney = true;
     const auto count = [&](Sum& corrections) {
         corrections.Add(change);
-        if (date != Date) postings.Later.Note(key.Vendor, key.Invoice, date);
+        if (date != Date && movesMoney) postings.Later.Note(key.Vendor, key.Invoice, date);
     };
     if (operation == clsAPInvoice::Add) {
         if (exists) return drop("Adding", "already exists.");
@@ -157,6 +176,7 @@ void APInvoiceRun::Apply(APPostings& postings, const APInvoiceKey& key) {
         if (!exists) return drop("Modifying", "not found.");
         change.Add(pending);
         change.Add(processed, -1);
+        movesMoney = PostedOf(processed, CashAccount) != PostedOf(pending, CashAccount);
         if (postings.On(date).Modify(processed, pending)) count(Modified);
     } else if (operation == clsAPInvoice::Remove) {
         if (!exists) return drop("Deleting", "not found.");

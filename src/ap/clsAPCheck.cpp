@@ -60,7 +60,7 @@ QList<int> clsAPCheck::ListThisYear(int year) {
 }
 
 QList<int> clsAPCheck::ListUnprinted() {
-    return Numbers(QStringLiteral("Printed = 0 AND Amount > 0 AND Vendor <> ''"));
+    return Numbers(QStringLiteral("Printed = 0 AND Cleared = 0 AND Amount > 0 AND Vendor <> ''"));
 }
 
 QList<int> clsAPCheck::Uncleared() {

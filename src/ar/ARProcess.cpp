@@ -21,6 +21,9 @@ struct Share {
     Money Amount;
     int Account;
     char Side;
+    bool operator==(const Share& other) const {
+        return Amount == other.Amount && (Amount.IsZero() || Account == other.Account);
+    }
 };
 using Shares = std::array<Share, 5>; // income, receivables, cash, sales tax, retainage
 
@@ -152,7 +155,9 @@ void Run::Process(clsARInvoice& copy) {
                 .arg(processed.CashAccount()));
 
     date = exists ? CorrectionDate("AR", copy.Customer(), copy.Invoice(), runDate) : runDate;
-    if (date != runDate) later.Note(copy.Customer(), copy.Invoice(), date);
+    const bool movesMoney =
+        operation == clsARInvoice::Remove || shares != former || copy.Job() != processed.Job();
+    if (date != runDate && movesMoney) later.Note(copy.Customer(), copy.Invoice(), date);
     if (!exists) NoteNewInvoice("AR", copy.Customer(), copy.Invoice(), date);
     ARInvoiceBatch::Kind& kind = operation == clsARInvoice::Change             ? totals.Changed
                                  : operation == clsARInvoice::Remove           ? totals.Deleted
@@ -210,7 +215,6 @@ void Run::KeepMonth(const clsARInvoice& change, const TakesBack::Part& part) {
     const QDate own = std::exchange(date, posted);
     Post(change, shares, 1);
     date = own;
-    later.Note(change.Customer(), part.Invoice, posted);
 }
 
 void Run::Take(clsARInvoice& copy, const Shares& shares) {

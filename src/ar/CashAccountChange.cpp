@@ -5,8 +5,8 @@
 
 namespace {
 
-QList<NamesCashAccount>& Tables() {
-    static QList<NamesCashAccount> tables;
+QMultiMap<QByteArray, NamesCashAccount>& Tables() { // by name, however the modules are linked
+    static QMultiMap<QByteArray, NamesCashAccount> tables;
     return tables;
 }
 
@@ -39,7 +39,7 @@ qint64 Invoices(int account, bool withPayments) {
 NamesCashAccount::NamesCashAccount(const char* one, const char* several, const char* table,
                                    const char* column, const char* counted)
     : One(one), Several(several), Table(table), Column(column), Counted(counted) {
-    Tables() << *this;
+    Tables().insert(table, *this);
 }
 
 void FollowCashAccount(int former) {
@@ -61,8 +61,8 @@ void FollowCashAccount(int former) {
     const qint64 kept = Invoices(former, true);
     const QString stay =
         kept ? QStringLiteral(
-                   "%1 with payments %2 %3.  When the rest is paid, move what was posted to %3 for it to "
-                   "%4 with a general journal entry.")
+                   "%1 with payments %2 %3.  When the rest is paid, see what that receipt posts to %3, and "
+                   "move just that to %4 with a general journal entry.")
                    .arg(Counted(kept, "open invoice", "open invoices"),
                         kept == 1 ? QStringLiteral("keeps") : QStringLiteral("keep"))
                    .arg(former)
@@ -81,7 +81,9 @@ void FollowCashAccount(int former) {
             .arg(now)
             .arg(stay)
             .trimmed();
-    if (AppMsgBox(question, YesNo | QuestionIcon, title) != AnswerYes) return;
+    const int answer = AppMsgBox(question, YesNoCancel | QuestionIcon, title);
+    if (answer == AnswerCancel) throw Abandoned{}; // the account was mistyped
+    if (answer != AnswerYes) return;
     const auto change = [&](const char* table, const char* column, const QString& which) {
         CompanyDatabase().Execute(QStringLiteral("UPDATE \"%1\" SET \"%2\" = ?2 WHERE \"%2\" = ?1 AND %3")
                                       .arg(QLatin1String(table), QLatin1String(column), which),

@@ -13,5 +13,6 @@ struct NamesCashAccount {
 };
 
 // Asks whether all that names the former account of the company follows to the present one, and changes it. Invoices that
-// have payments keep theirs, as their receipts have no other one. Runs in the transaction that changes the company's.
+// have payments keep theirs, as their receipts have no other one. Runs in the transaction that changes the company's,
+// which "Cancel" undoes.
 void FollowCashAccount(int former);

@@ -185,10 +185,15 @@ bool InvoiceEntry::Change(const std::function<void()>& work) {
 bool InvoiceEntry::Check(const FieldBase*& wrong) {
     wrong = nullptr;
     const Money net = Invoice.NetAmount(), paid = Invoice.TotalPayments();
-    if (paid > net)
+    if (paid > net) {
+        clsARInvoice billed;
+        const bool hadTax =
+            billed.Read("=", Invoice.Customer(), Invoice.Invoice(), clsARInvoice::ProcessedCopy) &&
+            billed.SalesTax();
         return Refuse(QStringLiteral("Total payments (%1) exceed the net invoice amount (%2).")
                           .arg(paid.ToText(), net.ToText()) +
-                      HowToGiveTaxBack);
+                      (hadTax ? HowToGiveTaxBack : QString()));
+    }
     if (!Invoice.InvoiceDate().isValid()) {
         wrong = &Invoice.InvoiceDate;
         return Refuse(QStringLiteral("You must enter a valid invoice date before saving the invoice."));

@@ -5,7 +5,6 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
-#include <QSaveFile>
 #include <QXmlStreamReader>
 
 namespace {
@@ -71,14 +70,14 @@ std::optional<XmlElement> ReadXml(const QString& path, QString& problem) {
 }
 
 bool WriteXml(const QString& path, const XmlElement& root, QString& problem) {
-    QSaveFile file(path);
+    WholeFile file(path);
     if (file.open(QIODevice::WriteOnly)) {
         QXmlStreamWriter xml(&file);
         xml.setAutoFormatting(true);
         xml.writeStartDocument();
         WriteElement(xml, root);
         xml.writeEndDocument();
-        if (!xml.hasError() && file.flush() && file.commit()) return true;
+        if (file.Commit()) return true;
     }
     problem = file.errorString();
     return false;

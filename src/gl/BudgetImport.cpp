@@ -27,8 +27,8 @@ bool ReadAccount(clsGLAccount& account, const QString& cell) {
 bool IsQuarter(const QString& heading) {
     static const QRegularExpression quarter(
         QStringLiteral("^(totals?\\W+)?(((fy|cy)?\\W*(\\d\\d)?\\d\\d)\\W+)?"
-                       "(q\\W?[1-4]|[1-4]\\W?q|(qtr|quarter)\\W*[1-4]|"
-                       "([1-4]|1st|2nd|3rd|4th|first|second|third|fourth)\\W*(qtr|quarter))"
+                       "(q\\W?[1-4]|[1-4]\\W?q|(qtr|quarter|half)\\W*[1-4]|"
+                       "([1-4]|1st|2nd|3rd|4th|first|second|third|fourth)\\W*(qtr|quarter|half))"
                        "(\\W*(fy|cy)?\\W*(\\d\\d)?\\d\\d)?(\\W+(totals?|budget))*\\W*$"),
         QRegularExpression::CaseInsensitiveOption);
     return quarter.match(heading).hasMatch();
@@ -43,60 +43,140 @@ bool IsYearTotal(const QString& heading) {
     return total.match(heading).hasMatch();
 }
 
-struct NamedMonth {
+struct Heading {
+    QString Text;
+    CellCode Cell;
     int Month = 0, Year = 0; // 0: not named
+    bool IsQuarter = false, IsBudget = false;
 };
 
-// "Jan", "January 2011", 01/31/2011; not "Jan-Mar"
-NamedMonth MonthIn(const QString& heading) {
-    static const QRegularExpression name(
-        QStringLiteral("(?<![a-z])(jan(uary)?|feb(ruary)?|mar(ch)?|apr(il)?|may|june?|july?|aug(ust)?|"
-                       "sept?(ember)?|oct(ober)?|nov(ember)?|dec(ember)?)(?![a-z])"),
-        QRegularExpression::CaseInsensitiveOption);
-    if (heading.contains(u'/') && ReadWhole(heading, KeyFilter::Date)) {
-        const QDate date = ParseDateEntry(heading);
-        return {date.month(), date.year()};
+// Of "Jan", "Sept" or "January". A misspelled month has nearly the same letters, which no other word has.
+int MonthOf(const QString& word) {
+    static const QRegularExpression doubled(QStringLiteral("(.)\\1+"));
+    QString letters = word.toLower().replace(doubled, QStringLiteral("\\1")); // "Jann"
+    if (letters.size() < 3) return 0;
+    const QStringList months = TwelveMonths();
+    for (int i = 0; i < 12; ++i) {
+        QString month = months[i].toLower(), sorted = letters, different;
+        if (month.startsWith(letters)) return i + 1;
+        if (month.size() == 3 || letters.size() == 3 || month[0] != letters[0]) continue;
+        const qsizetype allowed = month.size() > 5 ? 2 : 1; // a wrong letter makes two
+        std::sort(month.begin(), month.end());
+        std::sort(sorted.begin(), sorted.end());
+        std::set_symmetric_difference(month.begin(), month.end(), sorted.begin(), sorted.end(),
+                                      std::back_inserter(different));
+        if (different.size() <= allowed) return i + 1;
     }
-    QSet<QString> named;
-    for (const QRegularExpressionMatch& month : name.globalMatch(heading))
-        named << month.captured().left(3).toLower();
-    if (named.size() != 1) return {};
-    static const QString names = QStringLiteral("janfebmaraprmayjunjulaugsepoctnovdec");
-    static const QRegularExpression year( // "Jan 31" is a day
-        QStringLiteral("(?<!\\d)((19|20)\\d\\d)(?!\\d)|[a-z.]\\s*(['-]|\\s(?!2[89]|3))(\\d\\d)(?!\\d)"),
-        QRegularExpression::CaseInsensitiveOption);
-    const QRegularExpressionMatch match = year.match(heading);
-    const int whole = match.captured(1).toInt(), shortened = match.captured(4).toInt();
-    return {int(names.indexOf(*named.begin())) / 3 + 1, whole ? whole : shortened ? 2000 + shortened : 0};
+    return 0;
 }
 
-// The headings of columns stand above the first account, where those of accounts may follow.
-class Headings {
-public:
-    explicit Headings(const BudgetSheet& sheet) : sheet(sheet) {
-        const int width = sheet.Book.Columns(sheet.Sheet);
-        for (int row = sheet.FirstAccount.Row - 1; row > 0 && !months; --row) {
-            int named = 0; // a single one may be the date of the sheet
-            for (int column = 1; column <= width; ++column) named += MonthIn(Text({row, column})).Month > 0;
-            if (named > 1) months = row;
+// "Jan", "January 2011", "Jan '11 Budget", "01/2011", 01/31/2011
+Heading ReadHeading(const QString& text) {
+    static const QRegularExpression date(
+        QStringLiteral("(?<![\\d/])(0?[1-9]|1[0-2])/(?:(\\d\\d?)/(?:20)?|20)(\\d\\d)(?![\\d/])"));
+    static const QRegularExpression word(QStringLiteral("[a-z]+"), QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression year(QStringLiteral("(?<!\\d)20(\\d\\d)(?!\\d)"));
+    static const QRegularExpression shortYear( // after the month; "Jan 31" is a day
+        QStringLiteral("(?:^\\W*-\\s*|['\u2019]|^\\W+(?!01|2[89]|3))(\\d\\d)(?!\\d)"));
+    Heading heading{text};
+    if (text.isEmpty()) return heading;
+    QRegularExpressionMatch found = date.match(text);
+    if (found.hasMatch()) {
+        heading.Month = found.captured(1).toInt();
+        heading.Year = 2000 + found.captured(3).toInt();
+        const QDate day(heading.Year, heading.Month, found.captured(2).toInt());
+        // Of "Jan-11", typed in 2010, Excel makes January 11, 2010.
+        if (std::abs(2000 + day.day() - heading.Year) == 1 && day.day() < day.daysInMonth())
+            heading.Year = 2000 + day.day();
+    }
+    QStringList others;
+    for (const QRegularExpressionMatch& match : word.globalMatch(text)) {
+        const int month = MonthOf(match.captured());
+        if (!month) {
+            others << match.captured().toLower();
+            continue;
         }
+        if (heading.Month && month != heading.Month) return {.Text = text, .IsQuarter = true}; // "Jan-Mar"
+        heading.Month = month;
+        found = year.match(text);
+        if (!found.hasMatch()) found = shortYear.match(text.mid(match.capturedEnd()));
+        if (found.hasMatch()) heading.Year = 2000 + found.captured(1).toInt();
     }
-    // Below a month there may be another one, such as "Budget".
-    CellCode Above(int column) const {
-        if (months && !Text({months, column}).isEmpty()) return {months, column};
-        int row = sheet.FirstAccount.Row - 1;
-        while (row > 1 && Text({row, column}).isEmpty()) --row;
-        return {row, column};
-    }
-    QString Text(const CellCode& cell) const {
-        return sheet.Book.Cell(sheet.Sheet, cell.Row, cell.Column).trimmed();
-    }
-    QString operator[](int column) const { return Text(Above(column)); }
+    heading.IsQuarter = IsQuarter(text);
+    heading.IsBudget = others.size() == 1 && others[0].startsWith(u"bud") && !text.contains(u'%');
+    return heading;
+}
 
-private:
-    const BudgetSheet& sheet;
-    int months = 0; // the row that names them
-};
+// Of all columns, which count from 1. One row may name the months: above it, as in titles, no headings stand.
+QList<Heading> ReadHeadings(const BudgetSheet& sheet) {
+    const auto text = [&](int row, int column) {
+        return sheet.Book.Cell(sheet.Sheet, row, column).trimmed();
+    };
+    const int last = sheet.FirstAccount.Row - 1; // headings of accounts may stand between
+    const int width = std::max(sheet.Book.Columns(sheet.Sheet), sheet.FirstBudget.Column);
+    const auto count = [&](int row, auto condition) {
+        int found = 0;
+        for (int column = 1; column <= width; ++column) found += condition(text(row, column));
+        return found;
+    };
+    int months = last, named = 0;
+    for (; months > 0; --months) {
+        named = count(months, [](const QString& cell) { return ReadHeading(cell).Month > 0; });
+        if (named > 1) break; // a single one may be the date of the sheet
+    }
+    QList<Heading> headings(width + 1);
+    if (!months) {
+        for (int column = 1; column <= width; ++column) {
+            int row = last;
+            while (row > 1 && text(row, column).isEmpty()) --row;
+            headings[column] = ReadHeading(text(row, column));
+            headings[column].Month = 0;
+        }
+        return headings;
+    }
+    // Each month may stand over several columns, such as "Actual" and "Budget" or last year and this one, or before a
+    // column that says just "Budget".
+    static const QRegularExpression part(
+        QStringLiteral(
+            "^(?=.*\\w)((fy)?20\\d\\d|(bud|act|plan|proj|forecast)[a-z]*+|(last|prior|this) year|\\W)+$"),
+        QRegularExpression::CaseInsensitiveOption);
+    const auto isPart = [](const QString& cell) { return part.match(cell).hasMatch(); };
+    const auto isBudget = [](const QString& cell) {
+        return cell.compare(u"Budget", Qt::CaseInsensitive) == 0;
+    };
+    const bool isOver = months < last && count(months + 1, isPart) >= named;
+    const bool isBefore = count(months, isBudget) >= named;
+    QString month;
+    CellCode cell;
+    for (int column = 1; column <= width; ++column) {
+        const QString own = text(months, column),
+                      below = months < last ? text(months + 1, column) : QString();
+        const bool follows = isBefore && isBudget(own);
+        if (!own.isEmpty() && !follows) {
+            month = own;
+            cell = {months, column};
+        }
+        const QString detail = follows ? own : isOver && isPart(below) ? below : QString();
+        headings[column] = own.isEmpty() && detail.isEmpty() ? Heading{below}
+                                                             : ReadHeading((month + u' ' + detail).trimmed());
+        headings[column].Cell = cell;
+    }
+    return headings;
+}
+
+// "Jul 2011" to "Jun 2011" bear the number of their fiscal year, which begins or ends in 2011.
+void ForgetFiscalYear(QList<Heading>& headings, const QDate& first) {
+    QSet<int> years;
+    int last = 0;
+    for (const Heading& heading : std::as_const(headings)) {
+        if (!heading.Month || heading.Year < first.year()) continue;
+        years << heading.Year;
+        last = heading.Month;
+    }
+    if (years.size() != 1 || last >= first.month() || *years.begin() > first.year() + 1) return;
+    for (Heading& heading : headings)
+        if (years.contains(heading.Year)) heading.Year = 0;
+}
 
 } // namespace
 
@@ -119,11 +199,11 @@ void BudgetSheet::FindFirstCells() {
         for (int row = 1; row <= Searched; ++row) {
             if (!ReadAccount(account, Book.Cell(Sheet, row, column))) continue;
             FirstAccount = {row, column};
-            const Headings headings(*this);
+            const QList<Heading> headings = ReadHeadings(*this);
             for (int budget = column + 1; budget <= Searched; ++budget) {
                 const QString text = Book.Cell(Sheet, row, budget);
                 // The first account may have nothing in the first month.
-                if ((text.isEmpty() || !ReadAmount(text)) && !MonthIn(headings[budget]).Month) continue;
+                if ((text.isEmpty() || !ReadAmount(text)) && !headings.value(budget).Month) continue;
                 FirstBudget = {row, budget};
                 return;
             }
@@ -143,47 +223,71 @@ QString BudgetMonthProblem(const QDate& month) {
     return {};
 }
 
+BudgetMonths FindMonths(const BudgetSheet& sheet) {
+    const QDate& first = sheet.FirstMonth;
+    QList<Heading> headings = ReadHeadings(sheet).mid(sheet.FirstBudget.Column);
+    const bool named =
+        std::any_of(headings.begin(), headings.end(), [](const Heading& h) { return h.Month; });
+    // A column "Budget" leaves out the others of its month, such as actual costs.
+    QSet<int> budgeted;
+    for (const Heading& heading : std::as_const(headings))
+        if (heading.IsBudget) budgeted << heading.Month;
+    for (Heading& heading : headings)
+        if (!heading.IsBudget && budgeted.contains(heading.Month)) heading.Month = 0;
+    ForgetFiscalYear(headings, first);
+    const auto refuse = [](const Heading& heading, const QDate& expected) {
+        return BudgetMonths{
+            {},
+            QStringLiteral(
+                "No budgets were changed: cell %1 shows \"%2\", where %3 should stand.\n\n"
+                "Please check the cell and the month of the first budget, and the headings up to "
+                "%1, since one before it may be the wrong one.  Other columns that name months, "
+                "such as actual costs, must be deleted.  After a change in the spreadsheet, save it "
+                "and open it here again.")
+                .arg(heading.Cell.Text(), heading.Text, MonthText(expected))};
+    };
+    BudgetMonths months;
+    const int most = MonthsBack(first) + clsGLAccount::MonthsKept + 1;
+    std::optional<Heading> earlier;
+    bool ended = false; // by a year's total
+    for (int i = 0; i < headings.size() && months.Columns.size() < most; ++i) {
+        const Heading& heading = headings[i];
+        const int taken = int(months.Columns.size());
+        const bool isTotal = !heading.Month && !heading.IsQuarter && IsYearTotal(heading.Text);
+        if (isTotal || heading.IsQuarter) {
+            if (!named && !taken) break; // may be a title
+            // After 3, 6 or 9 months it is a quarter's.
+            ended = ended || (isTotal && taken && (taken % 3 || taken % 12 == 0));
+            continue;
+        }
+        if (named ? !heading.Month : ended) continue;
+        if (named) {
+            if (heading.Year && QDate(heading.Year, heading.Month, 1) < first) { // last year's
+                if (!earlier) earlier = heading;
+                continue;
+            }
+            const QDate expected = first.addMonths(taken);
+            const bool fits = heading.Month == expected.month() &&
+                              (heading.Year ? heading.Year == expected.year() : taken < 12);
+            // What follows the total goes on with the next year, or is none of the months.
+            if (ended && heading.Month != first.month() && !(fits && heading.Year)) continue;
+            if (!fits) return refuse(heading, expected);
+        }
+        months.Columns << sheet.FirstBudget.Column + i;
+    }
+    return months.Columns.isEmpty() && earlier ? refuse(*earlier, first) : months;
+}
+
 bool ImportBudgets(const BudgetSheet& sheet, const QString& title) {
     const auto cell = [&](int row, int column) { return sheet.Book.Cell(sheet.Sheet, row, column); };
     const int first = sheet.FirstAccount.Row, last = sheet.Book.Rows(sheet.Sheet);
-    const Headings headings(sheet);
-    const bool hasMonths = !IsQuarter(headings[sheet.FirstBudget.Column]);
     return RunInTransaction(CompanyDatabase(), title, [&] {
         ControlInfo().Read(); // another user may have closed the month
         const auto refuse = [&](const QString& reason) { Abandon(reason, title); };
         if (const QString problem = BudgetMonthProblem(sheet.FirstMonth); !problem.isEmpty()) refuse(problem);
         const int back = MonthsBack(sheet.FirstMonth);
-        const int width = std::max(sheet.Book.Columns(sheet.Sheet), sheet.FirstBudget.Column);
-        bool named = false; // then no other column is a month
-        int begin = sheet.FirstBudget.Column;
-        for (int column = width; column >= sheet.FirstBudget.Column; --column) {
-            const NamedMonth month = MonthIn(headings[column]);
-            named = named || month.Month;
-            if (month.Month == sheet.FirstMonth.month() && month.Year == sheet.FirstMonth.year())
-                begin = column; // earlier years may stand before it
-        }
-        QList<int> columns;
-        int firstYear = 0;
-        for (int column = begin; column <= width && columns.size() <= back + clsGLAccount::MonthsKept;
-             ++column) {
-            const QString text = headings[column];
-            const NamedMonth month = MonthIn(text);
-            if ((named || hasMonths) && IsQuarter(text)) continue;
-            if (IsYearTotal(text) && !month.Month && !(named && columns.isEmpty()))
-                break; // one may stand before them
-            if (named && !month.Month) continue;
-            if (month.Year && month.Year < firstYear) continue; // last year's, beside this one's
-            const QDate expected = sheet.FirstMonth.addMonths(columns.size());
-            if (named && month.Month != expected.month())
-                refuse(
-                    QStringLiteral("No budgets were changed: cell %1 shows \"%2\", where %3 should stand.\n\n"
-                                   "Please go back and check the cell and the month of the first budget.  "
-                                   "Other columns that name months, such as actual costs, must be deleted "
-                                   "from the spreadsheet.")
-                        .arg(headings.Above(column).Text(), text, QLocale().monthName(expected.month())));
-            if (columns.isEmpty()) firstYear = month.Year;
-            columns << column;
-        }
+        const auto [columns, problem] = FindMonths(sheet);
+        if (!problem.isEmpty()) refuse(problem);
         Progress progress(QStringLiteral("Working..."), last - first + 1);
         clsGLAccount account;
         bool found = false, isChanged = false;
@@ -212,8 +316,9 @@ bool ImportBudgets(const BudgetSheet& sheet, const QString& title) {
                 const std::optional<double> amount =      // many write "-" for nothing
                     budget.trimmed() == u"-" ? 0 : ReadAmount(budget);
                 if (!amount)
-                    refuse(QStringLiteral("Cell %1 shows \"%2\", which is not an amount.  No budgets were "
-                                          "changed.  Please correct the spreadsheet first.")
+                    refuse(QStringLiteral(
+                               "Cell %1 shows \"%2\", which is not an amount.  No budgets were "
+                               "changed.\n\nPlease correct and save the spreadsheet, and open it here again.")
                                .arg(CellCode{row, columns[i]}.Text(), budget));
                 account.Budget(back - i) = AtoC(*amount);
                 isChanged = true;
@@ -227,8 +332,9 @@ bool ImportBudgets(const BudgetSheet& sheet, const QString& title) {
         if (!isChanged)
             refuse(
                 QStringLiteral("No budgets were changed: there is no month's budget in cell %1, or beside or "
-                               "below it.")
-                    .arg(sheet.FirstBudget.Text()));
+                               "below it, that could be for %2.\n\nPlease check the cell and the month of "
+                               "the first budget, and the headings of the spreadsheet.")
+                    .arg(sheet.FirstBudget.Text(), MonthText(sheet.FirstMonth)));
         const auto tell = [&title](const char* what, const QStringList& accounts) {
             if (!accounts.isEmpty())
                 AppMsgBox(QStringLiteral("The budgets have been replaced.  These accounts %1:\n%2")

@@ -19,6 +19,12 @@ struct BudgetSheet {
 QList<int> PopulatedSheets(const Workbook& book);
 // Why budgets cannot begin with that month; empty when they can.
 QString BudgetMonthProblem(const QDate& month);
+// The columns that get the first month and those after it, or why the headings refuse that.
+struct BudgetMonths {
+    QList<int> Columns;
+    QString Problem;
+};
+BudgetMonths FindMonths(const BudgetSheet& sheet);
 // Replaces the budgets of the accounts in the sheet, down to its end; all of it or nothing. A blank cell leaves
 // its month as it is, and an account that comes again keeps the budgets of its first row. Names such accounts
 // and those that are not on file.

@@ -60,6 +60,7 @@ bool JobInList(const QString& list, const QString& job) {
     return KeyInRangeList(list, job, 6);
 }
 
+// NOT INDEXED, since nearly all invoices are processed: an index would look up each of them.
 RetainageToCome::RetainageToCome() {
     for (const Values& row : CompanyDatabase().Query(QStringLiteral(R"(
             SELECT c.Job, c.Category, sum(l."Retainage amount"), sum(l.Amount), i."Retainage amount",
@@ -67,7 +68,7 @@ RetainageToCome::RetainageToCome() {
                 EXISTS (SELECT 1 FROM main."AP Lines" AS other WHERE other.Vendor = i.Vendor
                     AND other.Invoice = i.Invoice AND other.Type = 1 AND other.Account <> 0 AND other.Job <> ''),
                 coalesce(d."Typed amount", 0)
-            FROM main."AP Invoices" AS i JOIN main."AP Lines" AS l USING (Vendor, Invoice, Type)
+            FROM main."AP Invoices" AS i NOT INDEXED JOIN main."AP Lines" AS l USING (Vendor, Invoice, Type)
             JOIN main."JC Categories" AS c USING (Job, Category)
             LEFT JOIN main."JC Detail" AS d USING (Job, Category, Class, Vendor, Invoice)
             WHERE i.Type = 1 AND i."Retainage amount" <> 0 AND NOT l."Retainage released"

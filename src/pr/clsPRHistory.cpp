@@ -106,7 +106,9 @@ bool clsPRHistory::ReadUnprocessed() {
         const bool keepsDates =
             TakenBack() && 2 * EnteredAt().daysTo(QDateTime::currentDateTime()) <= period.Days();
         clsPRTimeCardHeader card(DataFile());
-        if (!keepsDates && !card.ReadBy("ByProcess", "=", Process())) { // only its accounts were entered
+        if (!keepsDates && !card.ReadBy("ByProcess", "=", Process())) { // the next one is due
+            EmployeeParse = QString();
+            IncludeHourly = IncludeSalaried = true;
             TakeProposedDates();
             PayrollCashAccount = ControlInfo().PayrollCashAccount;
         }

@@ -94,8 +94,8 @@ public:
     QStringList Employees(bool onlyProcessed, bool force = false);
 
     // The last run while its checks are not printed; else false and a new one with the company's settings. A run
-    // without cards has only got its other accounts, and takes its dates and the cash account anew. One that was taken
-    // back keeps them for half a pay period; then the next one is due.
+    // without cards has only got its other accounts: it takes its dates and the cash account anew, and is for everybody.
+    // One that was taken back stays as it was for half a pay period; then the next one is due.
     bool ReadUnprocessed();
     void Begin();        // a new one with the company's settings
     void TakeSettings(); // the company's as they are now, but for a cash account that the run has

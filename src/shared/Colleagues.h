@@ -29,7 +29,3 @@ template <class Kind> bool TakeOrAsk(Kind& lock, const char* function, const QSt
         if (!MayTryAgain(refusal, title, hasConsent)) return false;
     return true;
 }
-
-// Takes the locks of this program's processes again that somebody has ended, because its computer seemed to have
-// stopped. Gives who is in the way now, or "".
-QString RenewProcessLocks();

@@ -129,8 +129,6 @@ QString HintAbout(const QString& user) {
         "about it.");
 }
 
-QHash<int, QString> processes; // the functions of the locks that this program's processes hold, by row
-
 // Locks that have ended. While the file is busy their rows stay, until the next lock is taken or given up.
 struct EndedLock {
     QString Company, Condition;
@@ -236,14 +234,24 @@ clsMultiUser& MultiUser() {
 bool HeldLock::Take(const QString& function, const QString& key1, const QString& key2, QString* reason) {
     Release();
     if (!MultiUser().MultiUser) return true;
+    taken = {function, key1, key2};
     row = MultiUser().TakeLock(function, key1, key2, reason, {});
-    if (const Function* taken = Find(function); row && (*taken->Modules || *taken->SystemLock))
-        processes.insert(row, function);
     return row != 0;
 }
 
+QString HeldLock::Renew() {
+    if (!row) return {};
+    // Without the session's file a row that is still there doesn't count.
+    if (Colleagues().ReturnToWork)
+        if (const QString reason = Colleagues().ReturnToWork(); !reason.isEmpty()) return reason;
+    if (clsLock().Read("=", row)) return {};
+    const int again = MultiUser().TakeLock(taken[0], taken[1], taken[2], nullptr, {});
+    if (!again) return Colleagues().Reason;
+    row = again;
+    return {};
+}
+
 void HeldLock::Release() {
-    processes.remove(row);
     if (row) MultiUser().Remove(QStringLiteral("\"Key\" = ?"), {row});
     row = 0;
 }
@@ -271,23 +279,4 @@ bool MayTryAgain(const QString& refusal, const QString& title, bool& hasConsent)
         return Colleagues().HaveStopped({Colleagues().InTheWay}, text, title, hasConsent);
     AppMsgBox(text, InformationIcon, title);
     return false;
-}
-
-QString RenewProcessLocks() {
-    const QHash<int, QString> held = processes;
-    // Without the session's file the rows that are still there don't count.
-    if (!held.isEmpty() && Colleagues().ReturnToWork)
-        if (const QString reason = Colleagues().ReturnToWork(); !reason.isEmpty()) return reason;
-    for (auto lock = held.begin(); lock != held.end(); ++lock) {
-        if (clsLock().Read("=", lock.key())) continue;
-        HeldLock again;
-        if (!again.Take(lock.value())) return Colleagues().Reason;
-        // Its holder knows it by the former number.
-        CompanyDatabase().Execute(
-            QStringLiteral(
-                "UPDATE Locks SET \"Key\" = ? WHERE \"Key\" = (SELECT max(\"Key\") FROM Locks WHERE "
-                "\"User\" = ? AND \"Function\" = ?)"),
-            {lock.key(), Session().User, lock.value()});
-    }
-    return {};
 }

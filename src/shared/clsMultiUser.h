@@ -39,15 +39,20 @@ public:
     HeldLock& operator=(HeldLock&& other) { // takes it over
         Release();
         row = std::exchange(other.row, 0);
+        taken = other.taken;
         return *this;
     }
     bool Take(const QString& function, const QString& key1 = {}, const QString& key2 = {},
               QString* reason = nullptr);
+    // Takes it again if somebody has ended it, because this computer seemed to have stopped. Gives what is in the way now,
+    // or "".
+    QString Renew();
     void Release();
     bool IsHeld() const { return row != 0; }
 
 private:
     int row = 0;
+    QStringList taken; // the function and the keys
 };
 
 // The lock of a process, held only while it runs. What the process tells waits until the lock is given back, since

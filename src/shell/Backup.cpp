@@ -314,6 +314,7 @@ QString MakeBackup(const QString& folder) {
             throw Failure{QStringLiteral("The archive folder %1 cannot be reached.").arg(Shown(archives))};
         if (!MakeSharedFolder(folder))
             throw Failure{QStringLiteral("The folder %1 cannot be created.").arg(Shown(folder))};
+        FinishMove(file);
         if (QFileInfo::exists(file)) IsOwnBackup(file);
         const QTemporaryDir copies;
         if (!copies.isValid()) throw Failure{copies.errorString()};

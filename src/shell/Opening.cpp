@@ -29,7 +29,7 @@ QString ActivityFile() {
 
 void WriteActivity(const QString& line) {
     QDir().mkpath(UserDataFolder());
-    if (QFile file(ActivityFile()); file.open(QFile::WriteOnly)) file.write(line.toUtf8());
+    WriteLines(ActivityFile(), {line});
 }
 
 const QString ActiveText = QStringLiteral("TW active ");
@@ -61,7 +61,9 @@ void KeepBackupAfterCrash() {
                                  last.toString(QStringLiteral("-yy-MM-dd-hh-mm-ss"))));
 }
 
-bool hasOwnSession = false; // this program has made its user's session file
+// The session files that this program has made, with their lines. A former one is still among them while the share on
+// which it lies is out of reach.
+QHash<QString, QStringList> ownSessions;
 
 QString SessionFilePrefix() {
     return QStringLiteral("TW%1-").arg(Session().Company, 3, 10, QLatin1Char('0'));
@@ -73,38 +75,62 @@ QString SessionFileName(const QString& user) {
              QString::fromLatin1(QUrl::toPercentEncoding(user.toLower())));
 }
 
+// Deletes the file of a session that has ended, unless another one has begun under its name meanwhile. False when it
+// can't be reached.
+bool EndSessionIn(const QString& file, const QStringList& session) {
+    const QString dismissed = Dismiss(file);
+    if (dismissed.isEmpty()) return false;
+    if (const QStringList lines = ReadLines(dismissed); !lines.isEmpty() && lines != session)
+        QFile::rename(dismissed, file);
+    RemoveDismissed(file);
+    return true;
+}
+
+void EndOwnSessions() {
+    ownSessions.removeIf([](const std::pair<const QString&, QStringList&>& own) {
+        const QStringList lines = ReadLines(own.first);
+        return !lines.isEmpty() && (lines != own.second || EndSessionIn(own.first, lines));
+    });
+}
+
 // What the session file of a user tells, in the lines of QLockFile, which older programs use. It is neither locked
 // nor kept open: on a Windows share (SMB) nobody else could read it then, and when a computer is switched off the
 // server would hold on to it for hours.
+// A file without lines is just being written, or a crash has kept it so: it counts as another computer's.
 class SessionHolder {
 public:
-    explicit SessionHolder(const QString& user) : lines(ReadLines(SessionFileName(user))) {}
+    explicit SessionHolder(const QString& user) : file(SessionFileName(user)), lines(ReadLines(file)) {
+        if (lines.isEmpty() && QFileInfo::exists(file) && !QFileInfo(file).isReadable())
+            lines = QStringList{QString()}; // who may not read it can't tell; else it has just gone
+    }
     QString Computer() const { return lines.value(2); }
-    // Several may have the same name, or the same number when one is a copy of the other.
+    // Several may have the same name, and copies of a computer have the same number.
     bool IsHere() const {
         const QString number = QString::fromLatin1(QSysInfo::machineUniqueId()), theirs = lines.value(3);
-        const bool isNamed = Computer() == QSysInfo::machineHostName();
-        return number.isEmpty() || theirs.isEmpty() ? isNamed
-                                                    : theirs == number && (isNamed || IsSinceStart());
+        return Computer() == QSysInfo::machineHostName() &&
+               (number.isEmpty() || theirs.isEmpty() || theirs == number);
     }
     bool IsElsewhere() const { return IsThere() && !IsHere(); }
-    bool IsThisProgram() const {
-        return IsHere() && IsSinceStart() &&
-               lines.value(0).toLongLong() == QCoreApplication::applicationPid();
-    }
+    bool IsThisProgram() const { return IsThere() && ownSessions.value(file) == lines; }
     // Of another computer only its user knows whether it has stopped.
-    bool IsAtWork() const { return IsThere() && (!IsHere() || (IsSinceStart() && Runs())); }
+    bool IsAtWork() const { return IsThere() && (!IsHere() || Runs()); }
+    void End() const { EndSessionIn(file, lines); }
 
 private:
-    bool IsThere() const { return !lines.isEmpty(); } // a share may name a file that has just gone
-    bool IsSinceStart() const { return lines.value(4) == QString::fromLatin1(QSysInfo::bootUniqueId()); }
+    bool IsThere() const { return !lines.isEmpty(); }
+    // The number of a program that has ended may be another's by now.
     bool Runs() const {
-        const QString program = QFile::symLinkTarget(QStringLiteral("/proc/%1/exe").arg(lines.value(0)));
-        return (kill(pid_t(lines.value(0).toLongLong()), 0) == 0 || errno != ESRCH) &&
-               (program.isEmpty() ||
-                program.contains(u'/' + lines.value(1))); // else another has got its number
+        if (lines.value(4) != QString::fromLatin1(QSysInfo::bootUniqueId())) return false;
+        const QString process = QStringLiteral("/proc/") + lines.value(0);
+        if (!QFileInfo::exists(process)) // some computers hide those of other users
+            return kill(pid_t(lines.value(0).toLongLong()), 0) != 0 && errno == EPERM;
+        const QString program = QFile::symLinkTarget(process + QStringLiteral("/exe")),
+                      command =
+                          ReadLines(process + QStringLiteral("/cmdline")).value(0).section(QChar(), 0, 0);
+        return (program.isEmpty() ? command : program).section(u'/', -1).startsWith(lines.value(1));
     }
 
+    QString file;
     QStringList lines;
 };
 
@@ -112,32 +138,38 @@ bool WorksNow(const QString& user) {
     return SessionHolder(user).IsAtWork();
 }
 
-QByteArray OwnLines() {
-    return QStringList{QString::number(QCoreApplication::applicationPid()),
-                       QFileInfo(QCoreApplication::applicationFilePath()).fileName(),
-                       QSysInfo::machineHostName(),
-                       QString::fromLatin1(QSysInfo::machineUniqueId()),
-                       QString::fromLatin1(QSysInfo::bootUniqueId()),
-                       QString()}
-        .join(u'\n')
-        .toUtf8();
+QStringList OwnLines() {
+    return {QString::number(QCoreApplication::applicationPid()),
+            QFileInfo(QCoreApplication::applicationFilePath()).fileName(),
+            QSysInfo::machineHostName(),
+            QString::fromLatin1(QSysInfo::machineUniqueId()),
+            QString::fromLatin1(QSysInfo::bootUniqueId()),
+            QString()};
 }
 
+// Of two who log in at the same moment, also on two computers, one can create the file.
 OpeningResult TakeSessionFile(const QString& user) {
-    if (!WorksNow(user)) ForgetSession(user);
+    if (const SessionHolder former(user); !former.IsAtWork()) former.End();
     QFile file(SessionFileName(user));
     if (file.open(QFile::WriteOnly | QFile::NewOnly)) {
         file.setPermissions(DataFilePermissions); // others remove it after a crash
-        file.write(OwnLines());
-        file.close();
-        hasOwnSession = true;
-        WriteThrough(file.fileName());
-        return {};
+        const QStringList lines = OwnLines();
+        const QByteArray text = lines.join(u'\n').toUtf8();
+        if (file.write(text) == text.size() && ReachesDisk(file)) {
+            ownSessions[file.fileName()] = lines;
+            return {};
+        }
+        file.remove();
     }
-    if (!file.exists())
-        return {Opened::Failed, QStringLiteral("The folder %1 cannot be written to.")
-                                    .arg(QDir::toNativeSeparators(Session().DataPath))};
     const SessionHolder holder(user);
+    if (!holder.IsAtWork())
+        return {Opened::Failed,
+                file.exists()
+                    ? QStringLiteral("%1 is left of a session that has ended, and cannot be deleted.  "
+                                     "Please have the administrator of the computer delete it.")
+                          .arg(QDir::toNativeSeparators(file.fileName()))
+                    : QStringLiteral("The folder %1 cannot be written to.")
+                          .arg(QDir::toNativeSeparators(Session().DataPath))};
     const QString computer = holder.Computer();
     const bool here = holder.IsHere();
     return {here ? Opened::LoggedInHere : Opened::LoggedInElsewhere,
@@ -152,6 +184,11 @@ bool isSessionLockGone = false; // "MSF", with the session file
 QString ReturnToWork() {
     const QString user = Session().User;
     if (user.isEmpty()) return {};
+    try {
+        RequirePresentBooks(); // the locks in replaced ones tell nothing
+    } catch (const DatabaseError& problem) {
+        return problem.Text();
+    }
     if (!SessionHolder(user).IsThisProgram()) {
         const OpeningResult result = TakeSessionFile(user);
         const bool isBack = result.State == Opened::Yes;
@@ -199,7 +236,11 @@ OpeningResult OpenDatabase() {
                 .arg(others.join(QStringLiteral(", "))),
             others};
     const FileReplacement nobodyLogsIn(ReplacementLock());
-    CompanyLayout().Upgrade(company, true); // whose computers seemed to have stopped
+    company.Open(path); // another computer may just have converted it
+    if (CompanyLayout().Matches(company)) return {};
+    BeginAnew(path); // for whoever still has the older books open, on a computer that seemed to have stopped
+    company.Open(path);
+    CompanyLayout().Upgrade(company);
     return {};
 }
 
@@ -260,7 +301,7 @@ OpeningResult StartSession(int number, const QString& name) {
     Session().DataPath = company.DataFolder();
     const OpeningResult result = Open(user);
     if (result.State != Opened::Yes) {
-        if (std::exchange(hasOwnSession, false)) ForgetSession(name);
+        EndOwnSessions();
         CompanyDatabase().Close();
         return result;
     }
@@ -272,8 +313,8 @@ OpeningResult StartSession(int number, const QString& name) {
 }
 
 void EndSession() {
-    const bool isOwn = std::exchange(hasOwnSession, false) && SessionHolder(Session().User).IsThisProgram();
-    if (CompanyDatabase().IsOpen() && !Session().User.isEmpty() && isOwn) {
+    if (CompanyDatabase().IsOpen() && !Session().User.isEmpty() &&
+        SessionHolder(Session().User).IsThisProgram()) {
         try {
             MultiUser().ReleaseAll();
         } catch (const DatabaseError& problem) { // the next log-in releases them
@@ -285,17 +326,14 @@ void EndSession() {
     MultiUser().HasEnded = {};
     Colleagues().IsElsewhere = {};
     Colleagues().ReturnToWork = {};
-    if (isOwn) ForgetSession(Session().User);
+    EndOwnSessions();
     const bool skipBackup = Session().SkipBackup;
     Session() = {};
     Session().SkipBackup = skipBackup;
 }
 
 void ForgetSession(const QString& user) {
-    // On a Windows share (SMB) a deleted file keeps its name while another computer has it, but not a renamed one.
-    const QString file = SessionFileName(user),
-                  ended = file + u'.' + QString::number(QDateTime::currentMSecsSinceEpoch());
-    QFile::remove(QFile::rename(file, ended) ? ended : file); // the locks go when they are in somebody's way
+    SessionHolder(user).End(); // the locks go when they are in somebody's way
 }
 
 bool IsElsewhere(const QString& user) {

@@ -90,6 +90,7 @@ QString BringBack(const QString& store) {
     const auto isLost = [&] {
         return QFileInfo::exists(store) ? IsDamaged(store, "Users") : QFileInfo::exists(copy);
     };
+    FinishMove(copy);
     if (!isLost()) return {};
     const FileReplacement replacement(LockFile(store));
     if (!isLost()) return {}; // somebody else has done it

@@ -161,11 +161,16 @@ TEST_F(InvoiceRunTest, NoMonthBeforeItsInvoiceGetsACorrection) {
         Change(
             "1",
             [&](clsAPInvoice& invoice) {
-                if (step.Amount) invoice.Gross = invoice.Lines().front().Amount = Money(step.Amount);
+                clsAPLine& line = invoice.Lines().front();
+                if (step.Amount) invoice.Gross = line.Amount = Money(step.Amount);
+                if (step.What != MonthStep::Reassign) return;
+                line.Job = "7";
+                line.Category = "100";
+                line.Class = "M";
             },
             step.What == MonthStep::Enter    ? clsAPInvoice::Add
-            : step.What == MonthStep::Change ? clsAPInvoice::Change
-                                             : clsAPInvoice::Remove);
+            : step.What == MonthStep::Delete ? clsAPInvoice::Remove
+                                             : clsAPInvoice::Change);
         if (step.What == MonthStep::Enter) {
             ASSERT_TRUE(Stored("ACE", "1").Delete());
         }
@@ -177,6 +182,62 @@ TEST_F(InvoiceRunTest, NoMonthBeforeItsInvoiceGetsACorrection) {
         check({2010, 9, 30}, Money(step.Former));
         check({2010, 10, 31}, Money(step.Former + step.Present));
     }
+}
+
+// By a credit memo, as "An invoice is in the wrong month" in the help says
+TEST_F(InvoiceRunTest, APaidInvoiceMovesToItsMonthWithoutAVoid) {
+    const QDate september(2010, 9, 30), october(2010, 10, 31);
+    const auto process = [&](const char* number, const QDate& date, int sign = 1, Money discount = {}) {
+        Bill("ACE", number, {{Money(sign * 900), "7"}}, discount, october);
+        Change(
+            number,
+            [&](clsAPInvoice& invoice) {
+                invoice.Gross = Money(sign * 1000);
+                invoice.RetainageAmount = Money(sign * 100);
+                invoice.WorkersComp = Money(sign * 20);
+                invoice.AllocateLineAdjustments();
+            },
+            clsAPInvoice::Add);
+        ASSERT_TRUE(Stored("ACE", number).Delete());
+        APInvoiceRun run;
+        run.Date = date;
+        ASSERT_TRUE(run.Process());
+    };
+    const auto pay = [](const QList<const char*>& numbers, const QDate& date) {
+        QList<APCheckRun::Choice> choices;
+        for (const char* number : numbers) choices.append({"ACE", number, APCheckRun::Pay});
+        ASSERT_TRUE(RunOf(choices, date).Process());
+    };
+    for (const auto& [paid, memo, again, next, wrong, right] :
+         {std::tuple("1", "1C", "1A", "1N", september, october),
+          {"2", "2C", "2A", "2N", october, september}}) {
+        process(paid, wrong, 1, 10_usd);
+        pay({paid}, wrong);
+        CompanyDatabase().Execute(QStringLiteral("UPDATE \"AP Checks\" SET Cleared = 1"));
+        process(memo, wrong, -1);
+        process(again, right);
+        process(next, october);
+        pay({memo, again, next}, october);
+    }
+    // The journal of a month's end, and cash, payables, insurance, discounts, expenses and the job's costs by then
+    const auto until = [](const QDate& end) {
+        clsReport report;
+        clsOpenInvoice& open = report.WorkTable<clsOpenInvoice>();
+        FillOpenAPInvoices(open, {}, end);
+        QStringList texts;
+        for (const clsOpenInvoice& invoice : Each(open))
+            texts << invoice.Invoice().trimmed() + u':' + (invoice.Invoiced() - invoice.Settled()).ToText();
+        const auto sum = [&](const char* query, const Values& bound) {
+            texts << CompanyDatabase().QueryValue(query, bound).ToMoney().ToText();
+        };
+        for (int account : {10100, 20100, 20500, 70100, 50100})
+            sum("SELECT sum(Amount) FROM \"GL Postings\" WHERE \"Posting date\" <= ? AND Account = ?",
+                {end, account});
+        sum("SELECT sum(Amount) FROM \"JC Detail\" WHERE \"Processing date\" <= ?", {end});
+        return texts.join(u' ');
+    };
+    EXPECT_EQ(until(september), u"1C:-$880.00 2A:$880.00 -$870.00 $0.00 $20.00 $10.00 $900.00 $900.00");
+    EXPECT_EQ(until(october), u"-$3,500.00 $0.00 $80.00 $20.00 $3,600.00 $3,600.00");
 }
 
 TEST_F(InvoiceRunTest, NoDeletionOrCorrectionTakesBackMoreThanWasWithheldThisYear) {

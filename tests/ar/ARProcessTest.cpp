@@ -183,8 +183,9 @@ TEST_F(ARProcessTest, NoMonthBeforeItsInvoiceGetsACorrection) {
             Begin(invoice);
         else
             Stored(invoice, clsARInvoice::ProcessedCopy)
-                .MakePending(step.What == MonthStep::Change ? clsARInvoice::Change : clsARInvoice::Remove);
+                .MakePending(step.What == MonthStep::Delete ? clsARInvoice::Remove : clsARInvoice::Change);
         if (step.Amount) invoice.Amount = Money(step.Amount);
+        if (step.What == MonthStep::Reassign) invoice.Job = "7";
         invoice.SaveWhole();
         if (step.IsMoved)
             User.Expect("since March 2010 doesn't have the invoice:\n\nInvoice 1001 of 12: April");
@@ -283,6 +284,31 @@ TEST_F(ARProcessTest, MoneyReceivedWhileTheInvoiceIsOpenIsNotLost) {
     EXPECT_FALSE(Entry.Save(Wrong));
     EXPECT_EQ(Entry.Invoice.TotalPayments(), 300_usd);
     EXPECT_TRUE(Entry.Save(Wrong));
+}
+
+TEST_F(ARProcessTest, SalesTaxIsSpokenOfOnlyWhereThereIsSome) {
+    struct : Consenting {
+        int Message(const QString& text, int, const QString&) override {
+            Said = text;
+            return AnswerOK;
+        }
+        QString Said;
+    } listener;
+    for (const double tax : {0., 80.}) {
+        clsARInvoice invoice;
+        Begin(invoice, tax ? "1002" : "1001", clsARInvoice::ProcessedCopy);
+        invoice.SalesTaxAmount = Money(tax);
+        invoice.DueDate = QDate(2010, 4, 1);
+        ASSERT_TRUE(invoice.Save());
+        ReceivablesTest::Pay(invoice, invoice.NetAmount());
+        ASSERT_TRUE(Entry.Open(invoice.Customer(), invoice.Invoice()));
+        Entry.Invoice.Amount = 900_usd;
+        Entry.Invoice.SalesTaxAmount = Money();
+        SetUserInterface(&listener);
+        EXPECT_FALSE(Entry.Save(Wrong));
+        SetUserInterface(&User);
+        EXPECT_EQ(listener.Said.contains(u"sales tax"), tax != 0) << listener.Said.toStdString();
+    }
 }
 
 TEST_F(ARProcessTest, APaymentOfNothingTakesOffTheOneThatWaits) {

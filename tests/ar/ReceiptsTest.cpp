@@ -6,6 +6,7 @@
 #include "ar/Receivables.h"
 #include "gl/InvoiceMonths.h"
 #include "jc/clsJCJob.h"
+#include "shared/report/clsReport.h"
 
 namespace {
 
@@ -271,6 +272,52 @@ TEST_F(ReceiptsTest, ADepositThatTheBankTakesBackLaterStaysBesideItsOpposite) {
     ASSERT_TRUE(ProcessPendingInvoices({2010, 4, 2}, batch));
     EXPECT_EQ(clsARInvoice().RecordCount() + clsARPayment().RecordCount(), 0);
     EXPECT_TRUE(receipt.MoveLast() && receipt.Applied());
+}
+
+// By a credit memo, as "An invoice is in the wrong month" in the help says
+TEST_F(ReceiptsTest, APaidInvoiceMovesToItsMonthWithoutAVoid) {
+    const QDate march(2010, 3, 31), april(2010, 4, 30);
+    const auto process = [](const char* number, const QDate& date, int sign = 1) {
+        clsARInvoice invoice;
+        Begin(invoice, number);
+        invoice.InvType = sign < 0 ? clsARInvoice::CreditMemos : clsARInvoice::Invoices;
+        invoice.Amount = Money(sign * 1000);
+        invoice.SalesTaxAmount = Money(sign * 60);
+        invoice.RetainageAmount = Money(sign * 100);
+        ASSERT_TRUE(invoice.Save());
+        ARInvoiceBatch run;
+        ASSERT_TRUE(ProcessPendingInvoices(date, run));
+    };
+    for (const auto& [paid, memo, again, wrong, right] :
+         {std::tuple("1", "1C", "1A", march, april), {"2", "2C", "2A", april, march}}) {
+        process(paid, wrong);
+        Batch = ARReceiptBatch(wrong);
+        ASSERT_TRUE(Receive({960_usd}));
+        CompanyDatabase().Execute(QStringLiteral("UPDATE \"AR Receipts\" SET Cleared = 1"));
+        process(memo, wrong, -1);
+        process(again, right);
+        Batch = ARReceiptBatch(april);
+        ASSERT_TRUE(Receive({960_usd, Money(-960)}));
+    }
+    // The journal of a month's end, and cash, receivables, retainage, tax and income by then
+    const auto until = [](const QDate& end) {
+        clsReport report;
+        clsOpenInvoice& open = report.WorkTable<clsOpenInvoice>();
+        FillARReportDetail(report.WorkTable<clsARDetail>(), open, {}, end);
+        QStringList texts;
+        for (const clsOpenInvoice& invoice : Each(open))
+            texts << invoice.Invoice().trimmed() + u':' + (invoice.Invoiced() - invoice.Settled()).ToText();
+        for (int account : {Cash, Receivable, Retainage, SalesTax, Income})
+            texts << CompanyDatabase()
+                         .QueryValue("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = ? AND "
+                                     "\"Posting date\" <= ?",
+                                     {account, end})
+                         .ToMoney()
+                         .ToText();
+        return texts.join(u' ');
+    };
+    EXPECT_EQ(until(march), u"1C:-$960.00 2A:$960.00 $960.00 $0.00 $100.00 $60.00 $1,000.00");
+    EXPECT_EQ(until(april), u"$1,920.00 $0.00 $200.00 $120.00 $2,000.00");
 }
 
 TEST_F(ReceiptsTest, AReceiptIsVoidedWholeOrNotAtAll) {

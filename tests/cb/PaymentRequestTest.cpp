@@ -373,7 +373,6 @@ TEST_F(PaymentRequestTest, AVoidTakesRetainageOffTheMonthThatHasItsRequest) {
     ASSERT_TRUE(VoidLastPaymentRequest(Key));
     Request(1000_usd); // is billed in March instead
     Process();
-    User.Expect("CB00001202 of 12: April 2010");
     post(3, 31);
     expect(3000_usd, 3000_usd);
 }

@@ -54,15 +54,17 @@ private:
 // What an invoice goes through in the first days of a month while the one before is still worked on, and what both have
 // of it after each step.
 struct MonthStep {
-    enum { Enter, Change, Delete, Remove } What; // the last as a paid item
+    enum { Enter, Change, Reassign, Delete, Remove } What; // Reassign: to another job; Remove: as a paid item
     double Amount;
     bool IsEarly; // processed with a date of the former month
     double Former, Present;
-    bool IsMoved = false; // by the run to the later month, which it tells
+    bool IsMoved = false; // by the run to the later month, which it tells when that has an effect
 };
 inline const MonthStep MonthSteps[] = {
     {MonthStep::Enter, 900, false, 0, 900},
     {MonthStep::Change, 950, true, 0, 950, true},
+    {MonthStep::Change, 0, true, 0, 950}, // its description
+    {MonthStep::Reassign, 0, true, 0, 950, true},
     {MonthStep::Delete, 0, true, 0, 0, true},
     {MonthStep::Enter, 5000, false, 0, 5000},
     {MonthStep::Delete, 0, true, 0, 0, true},

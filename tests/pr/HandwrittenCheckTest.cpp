@@ -202,6 +202,8 @@ TEST_F(HandwrittenCheckTest, APayrollThatIsTakenBackKeepsItsDatesUntilTheNextOne
     Run.PostDate = QDate(2010, 9, 10);
     Run.PayrollPeriodStartDate = QDate(2010, 8, 30);
     Run.PayrollPeriodEndDate = QDate(2010, 9, 5);
+    Run.EmployeeParse = "1";
+    Run.IncludeSalaried = false;
     ASSERT_TRUE(clsPRCalculation().CalculatePayroll(Run));
     User.Expect("Take it back?", AnswerYes);
     ASSERT_TRUE(HandwrittenCheck::TakeBackPayroll());
@@ -216,10 +218,13 @@ TEST_F(HandwrittenCheckTest, APayrollThatIsTakenBackKeepsItsDatesUntilTheNextOne
     ASSERT_TRUE(run.ReadUnprocessed());
     EXPECT_EQ(run.PostDate(), QDate(2010, 9, 10));
     EXPECT_EQ(run.PayrollPeriodEndDate(), QDate(2010, 9, 5));
+    EXPECT_EQ(run.EmployeeParse(), u"1");
     run.EnteredAt = run.EnteredAt().addDays(-4);
     ASSERT_TRUE(run.Save());
     ASSERT_TRUE(run.ReadUnprocessed());
     EXPECT_EQ(run.PostDate(), ControlInfo().SysDate());
+    EXPECT_EQ(run.EmployeeParse(), QString()) << "for everybody";
+    EXPECT_TRUE(run.IncludeSalaried());
 }
 
 TEST_F(HandwrittenCheckTest, APayrollMayOvertakeIt) {

@@ -124,15 +124,23 @@ TEST_F(MultiUserTest, AProcessLeavesTheSettingsLockedThatTheSameUserHasOpen) {
     EXPECT_FALSE(Lock("BOB", "J84K2N48", "1"));
 }
 
-TEST_F(MultiUserTest, AProcessTakesTheLockAgainThatSomebodyHasEnded) {
-    HeldLock process;
-    ASSERT_TRUE(process.Take(QStringLiteral("M05S2F01")));
-    CompanyDatabase().Execute(QStringLiteral("DELETE FROM Locks"));
-    ASSERT_TRUE(Lock("BOB", "M05S2F02"));
-    EXPECT_EQ(RenewProcessLocks(), u"User 'BOB' is working in 'PR Print Checks'.");
-    MultiUser().ReleaseAll(QStringLiteral("BOB"));
-    EXPECT_EQ(RenewProcessLocks(), QString());
-    EXPECT_FALSE(Lock("BOB", "M05S2F02"));
-    process.Release();
-    EXPECT_TRUE(Lock("BOB", "M05S2F02"));
+TEST_F(MultiUserTest, AWindowTakesTheLockAgainThatSomebodyHasEnded) {
+    struct Case {
+        const char *Held, *Key, *Colleagues, *Reason;
+    };
+    for (const Case& c :
+         {Case{"M05S2F01", "", "M05S2F02", "User 'BOB' is working in 'PR Print Checks'."},
+          Case{"J84K2N48", "1", "J84K2N48", "The record is in use by user 'BOB'.  (Control Information)"}}) {
+        HeldLock command, window;
+        ASSERT_TRUE(command.Take(QString::fromLatin1(c.Held), QString::fromLatin1(c.Key)));
+        window = std::move(command);
+        CompanyDatabase().Execute(QStringLiteral("DELETE FROM Locks"));
+        ASSERT_TRUE(Lock("BOB", c.Colleagues, c.Key));
+        EXPECT_EQ(window.Renew(), QLatin1String(c.Reason));
+        MultiUser().ReleaseAll(QStringLiteral("BOB"));
+        EXPECT_EQ(window.Renew(), QString());
+        EXPECT_FALSE(Lock("BOB", c.Colleagues, c.Key));
+        window.Release();
+        EXPECT_EQ(clsLock().RecordCount(), 0);
+    }
 }

@@ -1,6 +1,7 @@
 #include "FailingDisk.h"
 #include "OtherComputer.h"
 #include "RefusedRights.h"
+#include "WindowsShare.h"
 
 #include "ap/APInvoiceRun.h"
 #include "ap/APLibrary.h"
@@ -101,6 +102,70 @@ TEST_F(ProgramTest, OtherLedgersNeedTheRightAndThePasswordThere) {
     Session().OtherCompanies.clear();
     Security().GivePassword(QStringLiteral("elm"));
     EXPECT_TRUE(Session().OtherCompanies.isEmpty());
+}
+
+// Each line of a session file: the program's number and name, the computer's name and number, and when it was started.
+TEST_F(ProgramTest, ASessionCountsWhileItsProgramRunsAndOfAnotherComputerUntilSomebodyAnswers) {
+    const QString file = InData("TW002-manager.session"), computer = QSysInfo::machineHostName(),
+                  number = QString::fromLatin1(QSysInfo::machineUniqueId()),
+                  start = QString::fromLatin1(QSysInfo::bootUniqueId()), own = QString::number(getpid()),
+                  program = QStringLiteral("booktests");
+    const struct {
+        const char* What;
+        QStringList Lines;
+        Opened Result;
+    } cases[] = {
+        {"runs", {own, program, computer, number, start, {}}, Opened::LoggedInHere},
+        {"its number is another program's by now",
+         {own, QStringLiteral("trestlewood"), computer, number, start, {}},
+         Opened::Yes},
+        {"has ended", {QStringLiteral("99999999"), program, computer, number, start, {}}, Opened::Yes},
+        {"the computer was started again",
+         {own, program, computer, number, QStringLiteral("1"), {}},
+         Opened::Yes},
+        {"on a copy of this computer",
+         {QStringLiteral("99999999"), program, QStringLiteral("copy"), number, start, {}},
+         Opened::LoggedInElsewhere},
+        {"ended before it had written its lines", {QString()}, Opened::LoggedInElsewhere},
+    };
+    for (const auto& [what, lines, result] : cases) {
+        SCOPED_TRACE(what);
+        WriteFile(file, lines.join(u'\n').toUtf8());
+        EXPECT_EQ(StartSession(2, SystemManager).State, result);
+        ForgetSession(SystemManager); // what the system manager's answer does
+        EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Yes);
+        EndSession();
+        EXPECT_FALSE(QFile::exists(file));
+    }
+}
+
+TEST_F(ProgramTest, ASessionThatBeginsWhileAnotherEndsStays) {
+    const QString file = InData("TW002-manager.session");
+    const auto logInMeanwhile = [&file] {
+        WindowsShare::Meanwhile = [&file] {
+            QFile::remove(file);
+            LogInElsewhere("manager");
+        };
+    };
+    const WindowsShare share;
+    WriteFile(file, "99999999\nbooktests\n" + QSysInfo::machineHostName().toUtf8()); // after a crash
+    logInMeanwhile();
+    EXPECT_EQ(StartSession(2, SystemManager).State, Opened::LoggedInElsewhere);
+    ForgetSession(SystemManager);
+    ASSERT_EQ(StartSession(2, SystemManager).State, Opened::Yes);
+    logInMeanwhile();
+    EndSession();
+    EXPECT_TRUE(Content(file).contains("yard-office"));
+}
+
+TEST_F(ProgramTest, ASessionWhoseShareWasOutOfReachAtItsEndShutsNobodyOut) {
+    const QString file = InData("TW002-manager.session"), away = InData("away");
+    ASSERT_EQ(StartSession(2, SystemManager).State, Opened::Yes);
+    ASSERT_TRUE(QFile::rename(file, away));
+    EndSession();
+    ASSERT_TRUE(QFile::rename(away, file));
+    ASSERT_EQ(StartSession(2, QStringLiteral("Bookkeeper")).State, Opened::Yes);
+    EXPECT_TRUE(OthersAtWork().isEmpty());
 }
 
 TEST_F(ProgramTest, RefusesASecondLogInButForgetsACrashedOne) {
@@ -763,6 +828,70 @@ TEST_F(CompanyFileTest, SticksByTurnsTakeBackupsUnderACorrectedName) {
     }
     EXPECT_TRUE(QDir(stick).entryList({QStringLiteral("*-kept-*")}).isEmpty());
     EXPECT_TRUE(QDir(other).entryList({QStringLiteral("*-kept-*")}).isEmpty());
+}
+
+TEST_F(CompanyFileTest, NothingIsRenamedOverAFileThatColleaguesHaveOpen) {
+    const WindowsShare share;
+    const QString stick = InData("stick"), backup = BackupFileName(stick), document = InData("sales.xml");
+    QString problem;
+    for (const char* name : {"before", "after"}) {
+        Rename(name);
+        EXPECT_EQ(MakeBackup(stick), QString());
+        clsUser user;
+        ASSERT_TRUE(user.Read("=", 2, "Bookkeeper"));
+        user.SetPassword(QString::fromLatin1(name));
+        user.Save();
+        EXPECT_TRUE(WriteXml(document, {QString::fromLatin1(name), {}, {}}, problem)) << qPrintable(problem);
+        EXPECT_TRUE(Content(document).contains(name));
+        EXPECT_EQ(KnownBackups().size(), 1);
+    }
+    WindowsShare::Kept = "sales.xml";
+    EXPECT_FALSE(WriteXml(document, {QStringLiteral("later"), {}, {}}, problem));
+    EXPECT_TRUE(problem.contains(u"sales.xml is open in another program")) << qPrintable(problem);
+    EXPECT_TRUE(Content(document).contains("after"));
+    EXPECT_EQ(QDir(UserDataFolder()).entryList({QStringLiteral("sales.*")}).size(), 1);
+    Rename("later");
+    ASSERT_EQ(RestoreBackup(backup), QString());
+    Open();
+    EXPECT_EQ(Name(), u"after");
+    EndSession();
+    UserStore().Close();
+    WriteFile(InData("TWUser.mdb"), "no database");
+    User.Expect(QStringLiteral("Its copy has taken its place"));
+    EXPECT_EQ(Security().Open(), QString());
+    EXPECT_TRUE(CheckPassword(2, QStringLiteral("Bookkeeper"), QStringLiteral("after")));
+    for (const char* folder : {"", "stick"})
+        EXPECT_TRUE(QDir(InData(folder))
+                        .entryList({QStringLiteral("*.standby"), QStringLiteral("*.dismissed")})
+                        .isEmpty());
+}
+
+TEST_F(ProgramTest, AFileThatIsWrittenAnewIsOldOrNewAfterACrash) {
+    const QString notes = InData("notes");
+    for (const bool isKept : {false, true})
+        for (int renamings = 0;; ++renamings) {
+            const QString kept = isKept ? InData("kept") : QString(), fresh = InData("fresh");
+            ASSERT_TRUE(WriteLines(notes, {QStringLiteral("old")}));
+            WriteFile(fresh, "new");
+            const pid_t writing = fork();
+            if (writing == 0) {
+                const WindowsShare share(renamings);
+                MoveOver(fresh, notes, notes, kept);
+                _exit(1);
+            }
+            int ended = 0;
+            waitpid(writing, &ended, 0);
+            const QString text = ReadLines(notes).value(0);
+            EXPECT_TRUE(text == u"old" || text == u"new") << renamings;
+            FinishMove(notes);
+            EXPECT_EQ(Content(notes), text.toUtf8()) << renamings;
+            if (isKept && text == u"new") EXPECT_EQ(Content(kept), "old") << renamings;
+            if (isKept) QFile::remove(kept);
+            if (ended != 0) {
+                EXPECT_EQ(text, u"new");
+                break;
+            }
+        }
 }
 
 TEST_F(CompanyFileTest, AShareThatRefusesChangesOfRightsTakesAllFiles) {

@@ -30,6 +30,7 @@ private:
     Money AmountOf(int row) const;
 
     QString GiveUpQuestion() override;
+    bool HoldsEntry() override { return finished || Window::HoldsEntry(); }
     bool CheckNumberLeft();
     bool Validate();
     bool CheckTotals();

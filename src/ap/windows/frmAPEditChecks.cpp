@@ -14,7 +14,7 @@
 frmAPEditChecks::frmAPEditChecks() : Window(QStringLiteral("Edit Checks")) {
     Grid.MayAdd = Grid.MayDelete = false;
     Number.Check([this] { return IsNumberFree(); });
-    Printed.Pick([this] { // a double click
+    Printed.MayEdit([this] { return MayPrintAgain(); }).Pick([this] { // a double click
         Printed.SetText(Printed.IsYes() ? QStringLiteral("No") : QStringLiteral("Yes"));
         return QString();
     });
@@ -60,6 +60,15 @@ bool frmAPEditChecks::IsNumberFree() {
     if (CheckNumberInUse(number, false) && !clsAPCheck().CheckExists(number))
         return Refuse(QStringLiteral("Check %1 has already been used in Payroll.").arg(Number.Text()));
     return true;
+}
+
+bool frmAPEditChecks::MayPrintAgain() {
+    clsAPCheck check;
+    return !Printed.IsYes() || !check.Read("=", int(OldNumber.Number())) || !check.Cleared() ||
+           Refuse(QStringLiteral("You can't print check %1 again.\nThe bank has cleared it.  If that was "
+                                 "marked by mistake, select 'Previous' in the bank reconciliation and "
+                                 "unclear it first.")
+                      .arg(check.Check()));
 }
 
 void frmAPEditChecks::VoidChecks() {

@@ -16,6 +16,7 @@ private:
     };
     void Load();
     bool IsNumberFree();
+    bool MayPrintAgain();
     void VoidChecks();
     void ShowRows(const QList<QStringList>& rows, int current);
     void PutBackPicked();

@@ -116,7 +116,7 @@ bool frmAPInvoice::CheckVendor() {
                                                                "Do you want to add it now?"),
                                YesNo | QuestionIcon);
     Vendor.Clear();
-    if (answer == AnswerYes) OpenWindow<frmAPVendor>().OpenKey({code});
+    if (answer == AnswerYes) EnterCode<frmAPVendor>("mnuAPVendors", code);
     return false;
 }
 

@@ -6,6 +6,7 @@
 #include "ap/windows/frmCheckSetup.h"
 #include "shared/Colleagues.h"
 #include "shared/report/Sheet.h"
+#include "shared/window/FormParts.h"
 #include "shared/window/MainWindow.h"
 #include <QHeaderView>
 #include <QLabel>
@@ -37,9 +38,9 @@ public:
 frmAPPrintChecks::frmAPPrintChecks(const QList<int>& ofRun)
     : Window(QStringLiteral("Select Checks to Print")), afterRun(!ofRun.isEmpty()),
       list(new QTreeWidget(&Body())) {
-    Body().Note(QStringLiteral("Hold Ctrl and click to choose several checks."));
     Body().Note(
         QStringLiteral("To print a check again, see \"A vendor's check is spoiled or lost\" in the help."));
+    TellHowToChoose(Body());
     list->setObjectName(QStringLiteral("lstChecks"));
     list->setHeaderLabels({QStringLiteral("Check"), QStringLiteral("Date"), QStringLiteral("Vendor"),
                            QStringLiteral("Name"), QStringLiteral("Amount")});
@@ -54,7 +55,7 @@ frmAPPrintChecks::frmAPPrintChecks(const QList<int>& ofRun)
     list->header()->setStretchLastSection(false);
     list->header()->setSectionResizeMode(3, QHeaderView::Stretch);
     list->setMinimumWidth(fontMetrics().averageCharWidth() * 90);
-    list->setCurrentItem(list->topLevelItem(0));
+    if (list->topLevelItemCount() == 1) list->setCurrentItem(list->topLevelItem(0));
     if (afterRun)
         for (int row = 0; row < list->topLevelItemCount(); ++row)
             list->topLevelItem(row)->setSelected(ofRun.contains(list->topLevelItem(row)->text(0).toInt()));
@@ -64,7 +65,9 @@ frmAPPrintChecks::frmAPPrintChecks(const QList<int>& ofRun)
     Button("btnSetup", QStringLiteral("&Setup"), [] { frmCheckSetup().Run(); });
     btnCancel = ExitButton("btnCancel", QStringLiteral("Cancel"));
     SetDefault(btnOK);
-    btnOK->setEnabled(list->topLevelItemCount() > 0);
+    const auto follow = [this] { btnOK->setEnabled(!list->selectedItems().isEmpty()); };
+    connect(list, &QTreeWidget::itemSelectionChanged, this, follow);
+    follow();
     connect(list, &QTreeWidget::itemDoubleClicked, btnOK, &QPushButton::click);
 }
 
@@ -85,7 +88,6 @@ void frmAPPrintChecks::ListChecks() {
 QList<int> frmAPPrintChecks::Selected() const {
     QList<int> checks;
     for (const QTreeWidgetItem* row : list->selectedItems()) checks.append(row->text(0).toInt());
-    if (checks.isEmpty() && list->currentItem()) checks.append(list->currentItem()->text(0).toInt());
     std::sort(checks.begin(), checks.end());
     return checks;
 }

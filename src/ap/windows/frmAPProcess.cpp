@@ -47,6 +47,11 @@ void frmAPProcess::Process() {
     btnCancel->setEnabled(true);
 }
 
+// Still open because the ledger couldn't take the postings yet, it keeps their date.
+bool frmAPProcess::HoldsEntry() {
+    return !btnOK->isEnabled();
+}
+
 static const Command process(
     "mnuAPProc",
     [] {

@@ -10,6 +10,7 @@ public:
 
 private:
     void Process();
+    bool HoldsEntry() override;
 
     Entry& Date = Body().Date("dcDate", QStringLiteral("Posting date")).IfBlank(ProcessingDate);
     QLabel* Months = Body().Note({}, "txtMonths");

@@ -53,6 +53,11 @@ void frmARProcess::Process() {
     btnCancel->setEnabled(true);
 }
 
+// Still open because the ledger couldn't take the postings yet, it keeps their date.
+bool frmARProcess::HoldsEntry() {
+    return !btnOK->isEnabled();
+}
+
 static const Command process(
     "mnuARProc",
     [] {

@@ -9,6 +9,7 @@ public:
 
 private:
     void Process();
+    bool HoldsEntry() override;
     void FollowDate(); // with what is told about it
 
     QLabel* Explanation = Body().Note(

@@ -8,6 +8,7 @@
 #include "shared/Session.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/PickList.h"
+#include "shell/windows/Shell.h"
 #include <QPushButton>
 
 frmARRecurringInvoice::frmARRecurringInvoice() : InvoiceWindow(QStringLiteral("Recurring Invoice")) {
@@ -73,7 +74,7 @@ bool frmARRecurringInvoice::CheckCustomer() {
         Message(code.trimmed() + QStringLiteral(" is not in the customer file.  Do you want to add it now?"),
                 YesNo | QuestionIcon);
     Customer.Clear();
-    if (answer == AnswerYes) OpenWindow<frmARCustomer>().OpenKey({code});
+    if (answer == AnswerYes) EnterCode<frmARCustomer>("mnuARCustomers", code);
     return false;
 }
 

@@ -38,9 +38,11 @@ frmGLBudgetsFromExcel::frmGLBudgetsFromExcel()
     year = &third.Number("fldYear", QStringLiteral("What year do the budgets start in?")).Size(4);
     year->Keys(KeyFilter::Digits);
 
-    Page().Note(QStringLiteral("Trestlewood has all the information it needs to update your General Ledger "
-                               "budgets.\n\nPress Finish to replace the budgets currently in your General "
-                               "Ledger accounts with those in this spreadsheet."));
+    Form& last = Page();
+    last.Note(QStringLiteral("Trestlewood has all the information it needs to update your General Ledger "
+                             "budgets.\n\nPress Finish to replace the budgets currently in your General "
+                             "Ledger accounts with those in this spreadsheet."));
+    months = last.Note({}, "txtMonths");
 }
 
 void frmGLBudgetsFromExcel::OpenWorkbook() {
@@ -114,6 +116,12 @@ int frmGLBudgetsFromExcel::Back(int page) {
 void frmGLBudgetsFromExcel::Shown(int page) {
     btnNext->setText(page == Ready ? QStringLiteral("Finish") : QStringLiteral("&Next >>"));
     if (page == Places && !suggested) Suggest();
+    if (page != Ready) return;
+    const auto found = FindMonths(sheet).Columns.size(); // a refusal is said by the import
+    months->setText(found == 0 ? QString()
+                               : QStringLiteral("Months: %1 to %2")
+                                     .arg(MonthText(sheet.FirstMonth),
+                                          MonthText(sheet.FirstMonth.addMonths(int(found) - 1))));
 }
 
 // Where the budgets seem to stand, and the first month of the next fiscal year.

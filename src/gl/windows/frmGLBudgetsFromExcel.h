@@ -26,7 +26,7 @@ private:
     BudgetSheet sheet{book, 0, {}, {}, {}};
     bool suggested = false;
 
-    QLabel* path = nullptr;
+    QLabel *path = nullptr, *months = nullptr;
     QListWidget* sheets = nullptr;
     Entry *account = nullptr, *budget = nullptr, *month = nullptr, *year = nullptr;
 };

@@ -378,6 +378,7 @@ bool frmPRManualCheck::HoldsEntry() {
 }
 
 bool frmPRManualCheck::MayClose() {
+    if (Check.IsRecorded() && !Lock.Renew().isEmpty()) return true; // it is left to others
     const int page = CurrentPage();
     if (page == Recorded) return Refuse(QStringLiteral("Please press Finished to record this check."));
     const bool isBegun = HoldsEntry();

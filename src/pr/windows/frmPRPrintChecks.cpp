@@ -131,8 +131,12 @@ void frmPRPrintChecks::Introduce() {
     if (const QString text = NoChecks(PRHistory); !text.isEmpty() && Unpaid().isEmpty()) {
         page.Note(text, "txtMissing");
     } else if (Unpaid().isEmpty()) {
-        page.Note(QStringLiteral("Checks have already been printed for all employees paid in the most recent "
-                                 "process."));
+        page.Note(PRHistory.TakenBack()
+                      ? QStringLiteral("The last payroll was taken back.  Calculate it again before you "
+                                       "print its checks.")
+                      : QStringLiteral("Checks have already been printed for all employees paid in the most "
+                                       "recent process."),
+                  "txtNoChecks");
     } else {
         page.Note(
             QStringLiteral("The last checks you processed were dated before the currently open month in "
@@ -300,10 +304,9 @@ int frmPRPrintChecks::Finish() {
 }
 
 // A colleague to whom this computer seemed to have stopped has confirmed the checks, or is at it.
-bool frmPRPrintChecks::IsLeftToOthers() const {
+bool frmPRPrintChecks::IsLeftToOthers() {
     clsPRHistory stored;
-    return (stored.Read("=", PRHistory.Process()) && stored.StartingCheck() != 0) ||
-           !RenewProcessLocks().isEmpty();
+    return (stored.Read("=", PRHistory.Process()) && stored.StartingCheck() != 0) || !Lock.Renew().isEmpty();
 }
 
 bool frmPRPrintChecks::MayClose() {

@@ -29,7 +29,7 @@ private:
     void TellLeftOut();
     int PrintAgain();
     int Finish();
-    bool IsLeftToOthers() const;
+    bool IsLeftToOthers();
 
     clsPRHistory PRHistory;
     QList<PayrollCheck> announced; // to be printed

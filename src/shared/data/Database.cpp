@@ -77,45 +77,6 @@ QString ReadOnlyFile(sqlite3* handle) {
     return {};
 }
 
-// Books that were restored, repaired or converted have another number (BeginAnew), in SQLite's "user version". Whoever
-// had the former ones open, as a computer that was asleep, saves nothing into them: his commit undoes itself.
-struct OpenedBooks {
-    sqlite3* Handle;
-    qint32 Number;
-    bool IsTested = false; // in the transaction that runs
-
-    // In the file itself; none in memory.
-    std::optional<qint32> PresentNumber() const {
-        sqlite3_file* file = nullptr;
-        uchar bytes[4];
-        if (sqlite3_file_control(Handle, "main", SQLITE_FCNTL_FILE_POINTER, &file) != SQLITE_OK ||
-            !file->pMethods || file->pMethods->xRead(file, bytes, sizeof bytes, 60) != SQLITE_OK)
-            return {};
-        return qFromBigEndian<qint32>(bytes);
-    }
-    bool AreReplaced() const { return PresentNumber().value_or(Number) != Number; }
-};
-
-int TestAtCommit(void* opened) {
-    auto& books = *static_cast<OpenedBooks*>(opened);
-    return !std::exchange(books.IsTested, false) && books.AreReplaced();
-}
-
-void Forget(sqlite3* handle) {
-    delete static_cast<OpenedBooks*>(sqlite3_commit_hook(handle, nullptr, nullptr));
-}
-
-void Remember(sqlite3* handle, qint32 number) {
-    Forget(handle);
-    sqlite3_commit_hook(handle, TestAtCommit, new OpenedBooks{handle, number});
-}
-
-OpenedBooks* Remembered(sqlite3* handle) {
-    auto* opened = static_cast<OpenedBooks*>(sqlite3_commit_hook(handle, nullptr, nullptr));
-    if (opened) sqlite3_commit_hook(handle, TestAtCommit, opened);
-    return opened;
-}
-
 } // namespace
 
 bool DatabaseError::IsBusy() const {
@@ -170,7 +131,8 @@ void Database::Open(const QString& path, Mode mode) {
             "PRAGMA temp_store = MEMORY; PRAGMA cache_size = -64000; PRAGMA cache_spill = OFF;"));
         QueryValue(
             QStringLiteral("SELECT count(*) FROM sqlite_master")); // a file that is no database fails here
-        Remember(handle, qint32(QueryValue(QStringLiteral("PRAGMA user_version")).ToInt()));
+        number = qint32(QueryValue(QStringLiteral("PRAGMA user_version")).ToInt());
+        sqlite3_commit_hook(handle, IsRefused, this);
     } catch (...) {
         Close();
         throw;
@@ -185,18 +147,28 @@ void Database::Close() {
     depth = 0;
     undone.reset();
     ++SchemaStamp;
-    if (handle) {
-        Forget(handle);
-        sqlite3_close_v2(handle);
-    }
+    if (handle) sqlite3_close_v2(handle);
     handle = nullptr;
+}
+
+qint32 Database::PresentNumber() const {
+    sqlite3_file* file = nullptr;
+    uchar bytes[4];
+    const bool isRead = sqlite3_file_control(handle, "main", SQLITE_FCNTL_FILE_POINTER, &file) == SQLITE_OK &&
+                        file->pMethods && file->pMethods->xRead(file, bytes, sizeof bytes, 60) == SQLITE_OK;
+    return isRead ? qFromBigEndian<qint32>(bytes) : number; // there is no file in memory
+}
+
+// A single statement commits. A transaction was asked when it began.
+int Database::IsRefused(void* database) {
+    const auto& self = *static_cast<Database*>(database);
+    return self.depth == 0 && self.PresentNumber() != self.number;
 }
 
 bool Database::IsReplaced() {
     int moved = 0;
     sqlite3_file_control(handle, "main", SQLITE_FCNTL_HAS_MOVED, &moved);
-    const OpenedBooks* opened = Remembered(handle);
-    return moved || (opened && opened->AreReplaced());
+    return moved || PresentNumber() != number;
 }
 
 DatabaseError Database::Problem(int code, const QString& path) const {
@@ -398,20 +370,16 @@ void Database::ReplaceContent(const QString& path, const std::function<void(int)
     }
     sqlite3_backup_finish(copy);
     if (code != SQLITE_DONE) Throw(code);
-    Remember(handle, qint32(QueryValue(QStringLiteral("PRAGMA user_version")).ToInt()));
+    number = qint32(QueryValue(QStringLiteral("PRAGMA user_version")).ToInt());
 }
 
 void Database::Begin(bool writes) {
     if (reading) reading->End();
     if (depth == 0 && levels == 0) {
         Step(Prepared(writes ? "BEGIN IMMEDIATE" : "BEGIN"));
-        // Before the work asks about rows that are gone. What it reads for that is in memory by now.
-        if (OpenedBooks* opened = writes ? Remembered(handle) : nullptr) {
-            if (QueryValue(QStringLiteral("PRAGMA user_version")).ToInt() != opened->Number) {
-                ExecuteScript(QStringLiteral("ROLLBACK"));
-                Throw(SQLITE_READONLY_DBMOVED);
-            }
-            opened->IsTested = true;
+        if (writes && QueryValue(QStringLiteral("PRAGMA user_version")).ToInt() != number) {
+            ExecuteScript(QStringLiteral("ROLLBACK"));
+            Throw(SQLITE_READONLY_DBMOVED);
         }
     } else
         ExecuteScript(QStringLiteral("SAVEPOINT level%1").arg(depth));

@@ -83,7 +83,9 @@ public:
     // Others may be at work in both. The progress is told in percent.
     void ReplaceContent(const QString& path, const std::function<void(int)>& progress = {});
 
-    bool IsReplaced(); // the books in it were restored, repaired or converted since, or the file has moved
+    // Books that were restored, repaired or converted have another number (BeginAnew). Whoever still has the former
+    // ones open, as a computer that was asleep, can save nothing into them and is told so.
+    bool IsReplaced();
 
     bool InTransaction() const { return depth > 0; }
 
@@ -104,6 +106,8 @@ private:
     friend class EditLevel;
     friend class ReadLock;
     DatabaseError Problem(int code, const QString& path = {}) const;
+    qint32 PresentNumber() const;
+    static int IsRefused(void* database);
     void Begin(bool writes);
     void Commit();
     void Rollback();
@@ -111,6 +115,7 @@ private:
     sqlite3* handle = nullptr;
     QString fileName;
     QHash<QByteArray, sqlite3_stmt*> statements;
+    qint32 number = 0; // of the books that it has opened: SQLite's "user version"
     int depth = 0;
     ReadLock* reading = nullptr;
     int levels = 0;                      // of editing, under all transactions

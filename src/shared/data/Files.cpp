@@ -2,6 +2,7 @@
 
 #include <QDir>
 #include <QRandomGenerator>
+#include <QThread>
 #include <filesystem>
 #include <sqlite3.h>
 #ifdef Q_OS_UNIX
@@ -41,15 +42,6 @@ bool OpensAsDatabase(const QString& path) {
     }
 }
 
-bool ReachesDisk(const QString& path) {
-    QFile file(path);
-    bool written = file.open(QFile::ReadWrite);
-#ifdef Q_OS_UNIX
-    written = written && fsync(file.handle()) == 0;
-#endif
-    return written;
-}
-
 void ShareLike(const QString& path, const QString& like) {
     QFile::setPermissions(path, QFile::permissions(like));
 #ifdef Q_OS_UNIX
@@ -81,9 +73,34 @@ void CopyLocked(Database& source, const QString& to, const std::function<void(in
     if (code != SQLITE_OK) throw Failure(source.FileName(), "cannot be read");
 }
 
-// Beside the target, for a new file that is whole.
-QString NextOf(const QString& target) {
-    return target + QStringLiteral(".next");
+QString StandbyFor(const QString& target) {
+    return target + QStringLiteral(".standby");
+}
+
+QString WithNumber(const QString& path) {
+    return QStringLiteral("%1.%2").arg(path).arg(QRandomGenerator::global()->generate());
+}
+
+// The former file gets another name, and the fresh one its own.
+void PutInPlace(const QString& fresh, const QString& target, const QString& former) {
+    Rename(target, former);
+    try {
+        Rename(fresh, target);
+    } catch (const DatabaseError&) {
+        Rename(former, target);
+        throw;
+    }
+}
+
+const QString Dismissed = QStringLiteral(".dismissed");
+
+bool ChangePlaces(const QString& one, const QString& other) {
+#ifdef Q_OS_LINUX
+    return renameat2(AT_FDCWD, QFile::encodeName(one).constData(), AT_FDCWD,
+                     QFile::encodeName(other).constData(), RENAME_EXCHANGE) == 0;
+#else
+    return false;
+#endif
 }
 
 void KeepJournal(const QString& path, const QString& kept) {
@@ -112,15 +129,26 @@ bool CopyWhole(const QString& from, const QString& to) {
     QFile::remove(unfinished);
     // What a removed database of that name left behind would be played back into the copy.
     if (!QFile::exists(to)) QFile::remove(to + QStringLiteral("-journal"));
+    QFile copy(unfinished);
     const bool copied = QFile::copy(from, unfinished);
     QFile::setPermissions(unfinished, DataFilePermissions);
-    if (copied && ReachesDisk(unfinished) && QFile::rename(unfinished, to)) return true;
+    if (copied && copy.open(QFile::ReadWrite) && ReachesDisk(copy) && copy.rename(to)) return true;
     QFile::remove(unfinished);
     return false;
 }
 
+bool ReachesDisk(QFile& file) {
+    if (!file.isOpen() || !file.flush()) return false;
+#ifdef Q_OS_UNIX
+    return fsync(file.handle()) == 0 || errno == EINVAL; // which some drives don't know
+#else
+    return true;
+#endif
+}
+
 void WriteThrough(const QString& path) {
-    if (!ReachesDisk(path)) throw Failure(path, "cannot be written");
+    if (QFile file(path); !file.open(QFile::ReadWrite) || !ReachesDisk(file))
+        throw Failure(path, "cannot be written");
 }
 
 void WriteNamesThrough(const QString& folder) {
@@ -140,6 +168,10 @@ void Rename(const QString& from, const QString& to) {
         std::filesystem::remove(FilePath(from), problem);
         if (problem) QFile::remove(to);
     }
+    if (problem == std::errc::device_or_resource_busy || problem == std::errc::text_file_busy)
+        throw Failure(from,
+                      "is open in another program, maybe on another computer.  Please close it there, and "
+                      "try again");
     if (problem) throw Failure(from, "cannot be renamed", problem);
 }
 
@@ -153,39 +185,57 @@ void KeepAs(const QString& file, const QString& kept) {
     if (copy.open(QFile::ReadWrite)) copy.setFileTime(time, QFile::FileModificationTime);
 }
 
+QString Dismiss(const QString& file) {
+    const QString dismissed = WithNumber(file) + Dismissed;
+    std::error_code problem;
+    std::filesystem::rename(FilePath(file), FilePath(dismissed), problem);
+    return problem ? QString() : dismissed;
+}
+
+void RemoveDismissed(const QString& file) {
+    const QFileInfo named(file);
+    for (const QString& left : named.dir().entryList(QDir::Files | QDir::Hidden))
+        if (left.startsWith(named.fileName() + u'.') && left.endsWith(Dismissed))
+            QFile::remove(named.path() + u'/' + left);
+}
+
 void MoveOver(const QString& fresh, const QString& target, const QString& like, const QString& kept) {
-    const QString next = NextOf(target), former = kept.isEmpty() ? target + QStringLiteral(".former") : kept;
-    if (QFileInfo(target).isDir()) {
-        QFile::remove(fresh);
-        throw Failure(target, "is a folder");
-    }
+    if (QFileInfo(target).isDir()) throw Failure(target, "is a folder");
     WriteThrough(fresh);
     ShareLike(fresh, like);
-    QFile::remove(next);
-    Rename(fresh, next);
-    if (kept.isEmpty()) QFile::remove(former);
-    const bool replaces = QFileInfo::exists(target);
-    if (replaces) Rename(target, former);
-    try {
-        Rename(next, target);
-    } catch (const DatabaseError&) {
-        const bool isFinished = QFileInfo::exists(target); // by somebody who took it for cut short
-        if (!isFinished && replaces) {
-            Rename(former, target);
-            QFile::remove(next);
-        }
-        if (!isFinished) throw;
+    const QString standby = StandbyFor(target);
+    const auto clear = [&standby] {
+        if (!QFileInfo::exists(standby)) return;
+        Dismiss(standby);
+        RemoveDismissed(standby);
+    };
+    if (!QFileInfo::exists(target)) {
+        Rename(fresh, target);
+        return clear();
     }
-    if (kept.isEmpty()) QFile::remove(former); // or the next time, while somebody has it open
+    clear(); // what a crash has left
+    if (!kept.isEmpty()) {
+        Rename(fresh, standby);
+        try {
+            PutInPlace(standby, target, kept);
+        } catch (const DatabaseError&) {
+            Rename(standby, fresh);
+            throw;
+        }
+    } else if (ChangePlaces(fresh, target)) {
+        QFile::remove(fresh);
+    } else {
+        PutInPlace(fresh, target, standby);
+    }
+    clear();
 }
 
 void FinishMove(const QString& target) {
-    const QString next = NextOf(target);
-    if (!QFileInfo::exists(next)) return;
-    if (QFileInfo::exists(target))
-        QFile::remove(next);
-    else
-        Rename(next, target);
+    const QString standby = StandbyFor(target);
+    const auto isCutShort = [&] { return !QFileInfo::exists(target) && QFileInfo::exists(standby); };
+    if (!isCutShort()) return;
+    QThread::sleep(2); // else the second renaming follows at once
+    if (isCutShort()) QFile::rename(standby, target);
 }
 
 void CopyDatabase(const QString& from, const QString& to, const std::function<void(int)>& progress) {
@@ -237,7 +287,12 @@ void ReplaceDatabase(const QString& source, const QString& target, const QString
     const bool isKept = QFileInfo::exists(kept);
     if (!isKept) KeepJournal(existing, kept);
     QFile::remove(existing + QStringLiteral("-journal"));
-    MoveOver(copy, existing, QFileInfo::exists(existing) ? existing : copy, isKept ? QString() : kept);
+    try {
+        MoveOver(copy, existing, QFileInfo::exists(existing) ? existing : copy, isKept ? QString() : kept);
+    } catch (const DatabaseError&) {
+        QFile::remove(copy);
+        throw;
+    }
 }
 
 void PutBack(const QString& kept, const QString& target) {
@@ -291,27 +346,55 @@ bool IsDamaged(const QString& path, const char* table) {
     return true;
 }
 
+WholeFile::WholeFile(const QString& path)
+    : target(QFileInfo::exists(path) ? QFileInfo(path).canonicalFilePath() : path) {
+    setFileName(WithNumber(target));
+}
+
+WholeFile::~WholeFile() {
+    if (isOpen()) remove();
+}
+
+bool WholeFile::open(OpenMode mode) {
+    if (QFile::open(mode)) return true;
+    setErrorString(
+        QStringLiteral("%1 cannot be written: %2").arg(QDir::toNativeSeparators(target), errorString()));
+    return false;
+}
+
+bool WholeFile::Commit() {
+    QString reason;
+    try {
+        const QFileInfo former(target);
+        if (former.exists() && !former.isWritable()) throw Failure(target, "is read-only");
+        const bool isWritten = error() != WriteError && error() != ResourceError;
+        if (!isWritten || !ReachesDisk(*this))
+            throw Failure(target, "cannot be written.  The disk may be full");
+        close();
+        MoveOver(fileName(), target, former.exists() ? target : fileName());
+        return true;
+    } catch (const DatabaseError& problem) {
+        reason = problem.Text();
+    }
+    remove();
+    setErrorString(reason);
+    return false;
+}
+
 QStringList ReadLines(const QString& path) {
-    QFile file(QFileInfo::exists(path) ? path : NextOf(path)); // where a crash has cut WriteLines short
-    return file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()).split(u'\n') : QStringList();
+    for (const QString& name :
+         {path, StandbyFor(path), path}) // while MoveOver renames it, or has been cut short
+        if (QFile file(name); file.open(QFile::ReadOnly))
+            return QString::fromUtf8(file.readAll()).split(u'\n');
+    return {};
 }
 
 bool WriteLines(const QString& path, const QStringList& lines) {
-    const QString fresh = QStringLiteral("%1.%2").arg(path).arg(QRandomGenerator::global()->generate());
-    try {
-        const QByteArray text = lines.join(u'\n').toUtf8();
-        QFile file(fresh);
-        if (file.open(QFile::WriteOnly) && file.write(text) == text.size() && file.flush()) {
-            file.setPermissions(DataFilePermissions);
-            file.close();
-            MoveOver(fresh, path, fresh);
-            return true;
-        }
-    } catch (const DatabaseError& problem) {
-        qWarning("%s", qPrintable(problem.Text()));
-    }
-    QFile::remove(fresh);
-    return false;
+    WholeFile file(path);
+    if (!file.open(QFile::WriteOnly)) return false;
+    file.write(lines.join(u'\n').toUtf8());
+    file.setPermissions(DataFilePermissions);
+    return file.Commit();
 }
 
 SoleUse::SoleUse(Database& database) : database(database) {

@@ -2,7 +2,7 @@
 
 #include "shared/data/Database.h"
 #include <QDateTime>
-#include <QFileDevice>
+#include <QFile>
 
 // Files and folders of the books: a copy is whole or not there, and what is replaced is kept.
 
@@ -18,16 +18,27 @@ bool MakeSharedFolder(const QString& path);
 // be written to, also when the original cannot.
 bool CopyWhole(const QString& from, const QString& to);
 
+// Whether all that was written is on the disk itself. Asked before the file is closed, since a server whose disk is full
+// may tell it only then, and only once.
+bool ReachesDisk(QFile& file);
+
 // These throw DatabaseError when they fail.
 //
 void WriteThrough(const QString& path);        // to the disk itself
 void WriteNamesThrough(const QString& folder); // after a file was renamed on a stick that may be pulled out
-// In one step, also over an existing file; to another disk by a copy.
+// In one step, also over an existing file, which nobody may have open (see MoveOver); to another disk by a copy.
 void Rename(const QString& from, const QString& to);
 void KeepAs(const QString& file, const QString& kept); // a second name for a file that will be replaced
-// A file takes the place of another, and whoever may write the one named third may write it. What somebody has open can
-// be renamed on every share, but not replaced by a renaming (a client of SMB deletes it then). So the former file gets
-// the kept name first, or goes. A crash between the two leaves the new one beside it, and FinishMove puts it in place.
+// Frees the name of a file that is to be deleted. On a Windows share (SMB) a deleted one keeps its name while somebody has
+// it open, but not a renamed one. Gives the name under which it still is, or "" when it can't be renamed.
+QString Dismiss(const QString& file);
+void RemoveDismissed(const QString& file); // also what a crash has left under such names
+
+// A file takes the place of another, which gets the kept name or goes, and whoever may write the one named third may
+// write it. Where somebody on a Windows share (SMB) has the former one open, no renaming goes over it: that fails, and
+// Linux even deletes the file. So unless both can change places in one step, as on a disk of this computer, the former
+// one is renamed first. When that fails all is as before. A crash between the two renamings leaves one of them, whole, as
+// "TW001.MDB.standby", and FinishMove gives it the name.
 void MoveOver(const QString& fresh, const QString& target, const QString& like, const QString& kept = {});
 void FinishMove(const QString& target);
 // As it stands at one moment, also while others work in it. The progress is told in percent.
@@ -51,6 +62,19 @@ QDateTime TimeOfKept(const QString& name);
 // too, so it must show again in a second reading over a new connection. Other problems, such as a file in use,
 // are thrown.
 bool IsDamaged(const QString& path, const char* table);
+
+// What is written into it takes the name once it is whole. Until then the former file stays, also when this one ends
+// without a Commit.
+class WholeFile : public QFile {
+public:
+    explicit WholeFile(const QString& path);
+    ~WholeFile() override;
+    bool open(OpenMode mode) override;
+    bool Commit(); // when one of them fails, errorString() tells the user why
+
+private:
+    QString target;
+};
 
 // A short text beside the books; it is replaced as a whole or not at all, and false says so.
 QStringList ReadLines(const QString& path);

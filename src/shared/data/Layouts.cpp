@@ -203,7 +203,7 @@ void LayoutSet::CopyRows(Database& from, const QByteArray& attached,
     transaction.Commit();
 }
 
-void LayoutSet::Upgrade(Database& database, bool shutsOthersOut) const {
+void LayoutSet::Upgrade(Database& database) const {
     const SoleUse soleUse(database);
     if (Matches(database)) return; // somebody else has done it meanwhile
     constexpr int back = 10;       // steps of the way back into the file
@@ -224,12 +224,10 @@ void LayoutSet::Upgrade(Database& database, bool shutsOthersOut) const {
         throw;
     }
     database.Detach("upgraded");
-    if (shutsOthersOut)
-        BeginAnew(upgraded.Path);
-    else
-        Database(upgraded.Path)
-            .ExecuteScript(QStringLiteral("PRAGMA user_version = ") +
-                           database.QueryValue(QStringLiteral("PRAGMA user_version")).ToText());
+    // Others who have it open go on.
+    Database(upgraded.Path)
+        .ExecuteScript(QStringLiteral("PRAGMA user_version = ") +
+                       database.QueryValue(QStringLiteral("PRAGMA user_version")).ToText());
     int written = 0;
     database.ReplaceContent(upgraded.Path, [&](int percent) {
         for (; written < percent * back / 100; ++written) progress.Advance();

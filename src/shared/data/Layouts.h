@@ -20,9 +20,9 @@ public:
     bool Matches(Database& database) const; // the tables and indexes are those that the classes tell
 
     // Brings an older file to this layout. The file changes in one step: until then, and after a crash or an
-    // error (thrown), it holds the old tables whole. Others who have it open go on in the new ones, or can save nothing
-    // more when they are to be shut out (BeginAnew). Two who begin at the same time upgrade it once.
-    void Upgrade(Database& database, bool shutsOthersOut = false) const;
+    // error (thrown), it holds the old tables whole. Others who have it open go on in the new ones. Two who begin at the
+    // same time upgrade it once.
+    void Upgrade(Database& database) const;
     // Copies all rows into the new tables of an attached file. Refuses when something would be left behind. A table and
     // a new column are a step each.
     void CopyRows(

@@ -25,6 +25,7 @@ struct OpenFile {
     Server Where;
     dev_t Disk;
     ino_t File;
+    std::optional<std::array<char, 16>> Saves = {}; // what the file's header counted when a save began
     bool IsSame(const OpenFile& other) const { return Disk == other.Disk && File == other.File; }
 };
 auto& files = *new std::map<int, OpenFile>;        // of databases on a server; some close last of all
@@ -117,39 +118,50 @@ int Stat(const char* name, struct stat* found) {
     return realStat(name, found);
 }
 
-constexpr off_t Pending = 0x40000000, Readers = Pending + 2; // the bytes that SQLite locks
+constexpr off_t Pending = 0x40000000, Reserved = Pending + 1, Readers = Pending + 2; // the bytes that SQLite locks
 
 bool IsReaders(const struct flock& lock) {
     return lock.l_start == Readers && lock.l_len > 1;
 }
 
-// When the server has restarted, reading opens the file anew. Only while nothing was read yet under the lock, or the
-// work is done: else the save must fail, since others may have saved meanwhile.
+std::array<char, 16> CountedSaves(int file) {
+    std::array<char, 16> counted = {};
+    posix_fadvise(file, 0, 0, POSIX_FADV_DONTNEED); // from the server, not from memory
+    if (pread(file, counted.data(), counted.size(), 24) < 0) counted = {};
+    return counted;
+}
+
+// After a restart of the server an open file can't be locked until it was read. A save that has begun must fail then.
 int Lock(int file, const struct flock& wanted) {
     struct flock lock = wanted;
     const int result = realControl(file, F_SETLK, &lock);
-    const bool mayFollow =
-        lock.l_type == F_UNLCK || (lock.l_type == F_RDLCK && lock.l_start == Pending);
-    if (result == 0 || errno != EBADF || !mayFollow) return result;
-    char first;
-    posix_fadvise(file, 0, 0, POSIX_FADV_DONTNEED);
-    [[maybe_unused]] const ssize_t count = pread(file, &first, 1, 0);
+    if (result == 0 || errno == EACCES || errno == EAGAIN || wanted.l_type == F_WRLCK) return result;
+    CountedSaves(file);
     lock = wanted;
     return realControl(file, F_SETLK, &lock);
 }
 
 int LockOnSMB(int file, const struct flock& wanted) {
-    struct flock former = wanted;
-    former.l_type = F_UNLCK;
+    struct flock readers = wanted;
+    readers.l_type = F_UNLCK;
     // Nobody comes between: whoever writes, or has written, still holds the bytes that let others in.
     if (wanted.l_type == F_UNLCK || IsReaders(wanted))
         for (const auto& [other, place] : files)
-            if (place.IsSame(files[file]) && Lock(other, former) != 0) return -1;
-    if (wanted.l_type == F_UNLCK) return 0;
-    const int result = Lock(file, wanted), reason = errno;
+            if (place.IsSame(files[file]) && Lock(other, readers) != 0) return -1;
+    if (wanted.l_type == F_UNLCK) {
+        if (wanted.l_start != Readers) files[file].Saves.reset();
+        return 0;
+    }
+    int result = Lock(file, wanted), reason = errno;
+    if (result == 0 && wanted.l_type == F_WRLCK) {
+        if (wanted.l_start == Reserved) files[file].Saves = CountedSaves(file);
+        // The server has restarted, and others have saved since.
+        const auto& saves = files[file].Saves;
+        if (IsReaders(wanted) && saves && *saves != CountedSaves(file)) result = -1, reason = EIO;
+    }
     if (result != 0 && IsReaders(wanted)) { // others still read
-        former.l_type = F_RDLCK;
-        Lock(file, former);
+        readers.l_type = F_RDLCK;
+        Lock(file, readers);
     }
     if (result == 0 && IsReaders(wanted) && wanted.l_type == F_RDLCK) {
         struct statx found; // its length, as a colleague has left it

@@ -110,6 +110,7 @@ bool EntryWindow::ChangeKey() {
 
 bool EntryWindow::RunOpenEntry() {
     FollowControlInfo();
+    if (!MayUse()) return false;
     const QScopedValueRollback now(opening, true);
     filledIn = false;
     return OpenEntry();

@@ -8,7 +8,7 @@ ReportWindow::ReportWindow(const QString& caption) : Window(caption) {
     const auto print = [this](int destination) {
         return [this, destination] {
             FollowControlInfo(); // the window may have stood open since yesterday
-            Print(destination);
+            if (MayUse()) Print(destination);
         };
     };
     btnPreview = Button("btnPreview", QStringLiteral("Preview"), print(0));

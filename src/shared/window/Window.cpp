@@ -1,6 +1,5 @@
 #include "shared/window/Window.h"
 
-#include "shared/Colleagues.h"
 #include "shared/Session.h"
 #include "shared/Today.h"
 #include "shared/clsControlInfo.h"
@@ -105,8 +104,8 @@ private:
 // The lock of a process ends when its computer seems to have stopped. An entry is saved all the same, since that minds
 // what others have changed.
 bool HoldsItsLock(Window& window) {
-    if (!window.Lock.IsHeld() || dynamic_cast<EntryWindow*>(&window)) return true;
-    const QString reason = RenewProcessLocks();
+    if (dynamic_cast<EntryWindow*>(&window)) return true;
+    const QString reason = window.Lock.Renew();
     return reason.isEmpty() || window.Refuse(reason);
 }
 

@@ -75,6 +75,9 @@ public:
 
     HeldLock Lock;        // ends with the window
     QString RefusalTitle; // of Tell and Refuse; else the caption
+    // Whether the user still has the right to the menu item that opened it; tells him if not. Asked before an entry is
+    // opened or a report printed, so that what was begun can be finished.
+    std::function<bool()> MayUse = [] { return true; };
 
     QSize sizeHint() const override;
 

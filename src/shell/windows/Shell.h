@@ -26,11 +26,12 @@ bool MayReadLedgerOf(const CompanyEntry& company);
 void ShowCalculator();
 
 // Runs a menu item's command as if the user had chosen it: with access, condition, override, backup and lock.
-void RunMenuItem(const char* name);
+// False: it was refused.
+bool RunMenuItem(const char* name);
 
 // The same for the item that enters customers, vendors …: its window then begins with this code.
 template <class Kind> void EnterCode(const char* menuItem, const QString& code) {
-    RunMenuItem(menuItem);
+    if (!RunMenuItem(menuItem)) return;
     for (Window* window : OpenWindows())
         if (Kind* entry = dynamic_cast<Kind*>(window)) entry->OpenKey({code});
 }

@@ -119,6 +119,7 @@ void frmTW::AddItems(QMenu* menu, const QList<MenuItem>& items) {
         QAction* action =
             menu->addAction(QString::fromUtf8(item.Caption), this, [this, &item] { Run(item); });
         action->setObjectName(QString::fromLatin1(item.Name));
+        action->setData(QVariant::fromValue(&item));
         action->setEnabled(bool(CommandOf(action->objectName())));
     }
 }
@@ -181,31 +182,38 @@ void frmTW::ListWindows(QMenu* menu) {
     }
 }
 
-void frmTW::Run(const MenuItem& item) {
-    SayErrors([&] { RunCommand(item); }, PlainCaption(item.Caption));
+bool frmTW::Run(const MenuItem& item) {
+    bool hasRun = false;
+    SayErrors([&] { hasRun = RunCommand(item); }, PlainCaption(item.Caption));
+    return hasRun;
 }
 
-void frmTW::RunCommand(const MenuItem& item) {
+bool frmTW::RunCommand(const MenuItem& item) {
     const QString name = QString::fromLatin1(item.Name);
     NoteActivity();
     ShowStatus({}); // what the window before it said last
-    if (!MayUse(item)) return;
+    if (!MayUse(item)) return false;
     if (IsWork(item)) AskForDate();
-    if (!ConditionOf(name)) return;
+    if (!ConditionOf(name)) return false;
     const Requirements needs = RequirementsOf(name);
-    if (needs.Override && !SupervisorOverride()) return;
-    if (needs.Backup && !OfferBackup(PlainCaption(item.Caption), needs.Override)) return;
+    if (needs.Override && !SupervisorOverride()) return false;
+    if (needs.Backup && !OfferBackup(PlainCaption(item.Caption), needs.Override)) return false;
     if (IsWork(item)) AskForDate(); // those questions may have stood there over night
     HeldLock lock;
-    if (*needs.Lock && !TakeLock(lock, needs)) return;
+    if (*needs.Lock && !TakeLock(lock, needs)) return false;
     const QList<Window*> before = OpenWindows();
     CommandOf(name)();
-    for (Window* window : OpenWindows())
-        if (lock.IsHeld() && !before.contains(window)) window->Lock = std::move(lock);
+    for (Window* window : OpenWindows()) {
+        if (before.contains(window)) continue;
+        window->MayUse = [&item] { return MayUse(item); };
+        if (lock.IsHeld()) window->Lock = std::move(lock);
+    }
+    return true;
 }
 
-void RunMenuItem(const char* name) {
-    if (auto* item = WorkArea()->window()->findChild<QAction*>(QString::fromLatin1(name))) item->trigger();
+bool RunMenuItem(const char* name) {
+    const auto* item = mainWindow->findChild<QAction*>(QString::fromLatin1(name));
+    return mainWindow->Run(*item->data().value<const MenuItem*>());
 }
 
 // A window that is larger than the area, as on a small screen, follows the keyboard from field to field and from cell

@@ -23,9 +23,9 @@ public:
                const QString& password = {}); // a user whose password was checked; else the log-in window
     void Refresh();                           // the company, its menus, the status line
     bool CloseWindows();                      // false: one of them stays open
-    // Runs a menu item's command as if it was chosen.
-    void Run(const MenuItem& item);
-    void RunCommand(const MenuItem& item);
+    // Runs a menu item's command as if it was chosen; false: it was refused.
+    bool Run(const MenuItem& item);
+    bool RunCommand(const MenuItem& item);
     // At the first start: the whole screen, unless that has ample room for the widest window.
     QSize FirstSize(const QSize& screen) const;
     // The place that was kept, as far as it must change to be seen whole on this screen.

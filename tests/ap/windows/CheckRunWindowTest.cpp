@@ -6,6 +6,7 @@
 #include "ap/windows/frmAPCheckFilter.h"
 #include "ap/windows/frmAPPrintChecks.h"
 #include "ap/windows/frmAPVendorYearEnd.h"
+#include "shared/Today.h"
 #include "shared/clsMultiUser.h"
 
 class CheckRunWindow : public CheckRunBooks<WindowTest> {
@@ -276,4 +277,26 @@ TEST_F(CheckRunWindow, AnotherBanksChecksHaveNumbersOfTheirOwn) {
         EXPECT_EQ(ControlInfo().NextCheckNumber(), 1001);
         delete &window;
     }
+}
+
+TEST_F(CheckRunWindow, AFinishedRunKeepsItsDateOverNight) {
+    Bill("ACE", "1", {{100_usd}});
+    ReportTray tray;
+    auto& window = OpenWindow<frmAPCheck>();
+    Click(window, "btnPayAll");
+    User.Expect("Process General Ledger postings?", AnswerNo);
+    User.Expect("Print these checks now?", AnswerNo);
+    Click(window, "btnOK");
+    TurnDay(1);
+    int asked = 0;
+    SetDateQuestion([&asked] {
+        ControlInfo().Update([](clsControlInfo& fresh) { fresh.CompanyDate = QDate(2010, 9, 16); });
+        return ++asked > 0;
+    });
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(asked, 0) << "nothing is begun here";
+    AskForDate(); // for another window
+    EXPECT_EQ(Shown(window, "fldDate"), u"09/15/2010");
+    SetDateQuestion({});
+    TurnDay(0);
 }

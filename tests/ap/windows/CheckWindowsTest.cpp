@@ -127,6 +127,17 @@ TEST_F(CheckWindows, ACorrectedDateLeavesAMarkThatOthersHaveSetMeanwhile) {
     EXPECT_TRUE(check.Printed());
 }
 
+TEST_F(CheckWindows, WhatTheBankHasClearedIsNotPrintedAgain) {
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"AP Checks\" SET Printed = 1, Cleared = 1"));
+    auto& window = OpenWindow<frmAPEditChecks>();
+    Settle();
+    auto& grid = Find<EntryGrid>(window, "Grid1");
+    grid.GoTo(*grid.FindColumn(QStringLiteral("Printed?")), 0);
+    User.Expect("You can't print check 1001 again.\nThe bank has cleared it.");
+    Press(Qt::Key_F2);
+    EXPECT_TRUE(Row(window, 0).endsWith(u"|Yes"));
+}
+
 TEST_F(CheckWindows, AVoidedCheckLeavesTheListWhereItWas) {
     for (int check = 1005; check <= 1100; ++check) AddCheck(check, "ACE", 10_usd);
     auto& window = OpenWindow<frmAPEditChecks>();

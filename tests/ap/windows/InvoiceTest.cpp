@@ -59,12 +59,6 @@ protected:
 } // namespace
 
 TEST_F(InvoiceTest, InvoicesAreEnteredByKeyboardAlone) {
-    User.Expect("ZZZ is not in this company's list of Vendors.  Do you want to add it now?", AnswerYes);
-    Keys({"zzz"});
-    EXPECT_EQ(Focus()->window()->focusWidget()->objectName(), u"fldName");
-    Press(Qt::Key_Escape);
-    Press(Qt::Key_Escape);
-    Click(*Window, "fldVendor");
     Keys({"ace", "00123", "Frame", "", "9/20/10", "", "1000"});
     EXPECT_EQ(Text("fldDiscountExpires"), u"09/20/2010");
     EXPECT_EQ(Text("fldDueDate"), u"10/15/2010");

@@ -36,13 +36,17 @@ protected:
 };
 
 TEST_F(PrintChecksTest, SelectedChecksPrintInTheirOrderAndTheirOverflowFollows) {
-    for (int check : {1000, 999, 1001}) AddCheck(check, check == 1000 ? "ACE" : "BOB", 15406.30_usd);
+    for (int check : {1000, 999, 1001, 998}) AddCheck(check, check == 1000 ? "ACE" : "BOB", 15406.30_usd);
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"AP Checks\" SET Cleared = 1 WHERE \"Check\" = 998"));
     AddPaidInvoices(14);
     ReportTray tray;
     auto& window = OpenWindow<frmAPPrintChecks>();
     auto& list = Find<QTreeWidget>(window, "lstChecks");
     ASSERT_EQ(list.topLevelItemCount(), 3);
+    EXPECT_FALSE(Find(window, "btnOK").isEnabled()) << "nobody knows which of them";
     Picture(window, QStringLiteral("frmAPPrintChecks"));
+    Settle();
+    for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Up, Qt::Key_Space}) Press(key);
     QTest::mouseClick(list.viewport(), Qt::LeftButton, Qt::ControlModifier,
                       list.visualItemRect(list.topLevelItem(1)).center());
     User.Expect("Load check forms into your printer.");
@@ -56,6 +60,13 @@ TEST_F(PrintChecksTest, SelectedChecksPrintInTheirOrderAndTheirOverflowFollows) 
     EXPECT_TRUE(tray.Printed[2].contains(u"Total check 1000") && tray.Printed[2].contains(u"15,406.30"))
         << tray.Printed[2].toStdString();
     EXPECT_EQ(clsAPCheck().ListUnprinted(), QList<int>{1001});
+}
+
+TEST_F(PrintChecksTest, AfterACheckRunItsChecksAreSelected) {
+    for (int check : {999, 1000, 1001}) AddCheck(check, "ACE", 100_usd);
+    auto& window = OpenWindow<frmAPPrintChecks>(QList<int>{1000, 1001});
+    EXPECT_EQ(Find<QTreeWidget>(window, "lstChecks").selectedItems().size(), 2);
+    EXPECT_TRUE(Find(window, "btnOK").isEnabled());
 }
 
 TEST_F(PrintChecksTest, WithoutAPrinterTheCheckIsShownAndStaysUnprinted) {

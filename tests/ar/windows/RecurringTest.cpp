@@ -8,6 +8,7 @@
 #include "ar/windows/frmARRecurringInvoice.h"
 #include "jc/clsJCJob.h"
 #include "shell/windows/frmOverride.h"
+#include "shell/windows/frmTW.h"
 
 namespace {
 
@@ -306,6 +307,9 @@ TEST_F(RecurringTest, SalesTaxGoesToTheAccountThatTheJobHadLast) {
 }
 
 TEST_F(RecurringTest, ACustomerWhoIsNotOnFileIsAddedUnderTheTypedCode) {
+    frmTW main;
+    main.show();
+    Session().Access = "ARM";
     auto& window = OpenWindow<frmARRecurringInvoice>();
     TypeIn(window, "fldCustomer", "99");
     User.Expect("99 is not in the customer file.  Do you want to add it now?", AnswerYes);

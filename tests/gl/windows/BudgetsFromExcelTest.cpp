@@ -217,3 +217,22 @@ TEST_F(BudgetsFromExcelTest, NoMonthGetsTheFiguresOfAnother) {
         Click(again, "btnCancel");
     }
 }
+
+TEST_F(BudgetsFromExcelTest, ASheetOfAnotherYearGoesInOnceThatYearIsChosen) {
+    auto& window = OpenWindow<frmGLBudgetsFromExcel>();
+    Choose(window,
+           {{"Budgets", "<row><c/><c t=\"str\"><v>Mar 2010</v></c><c t=\"str\"><v>Apr 2010</v></c></row>"
+                        "<row><c><v>40100</v></c><c><v>1</v></c><c><v>2</v></c></row>"}});
+    Click(window, "btnNext");
+    EXPECT_EQ(Shown(window, "txtMonths"), u"");
+    User.Expect(QStringLiteral("cell B1 shows \"Mar 2010\", where January 2011 should stand."));
+    Click(window, "btnNext");
+    Click(window, "btnBack");
+    Find<QComboBox>(window, "fldMonth").setCurrentIndex(2);
+    TypeIn(window, "fldYear", QStringLiteral("2010"));
+    Click(window, "btnNext");
+    Picture(window, QStringLiteral("frmGLBudgetsFromExcel-months"));
+    EXPECT_EQ(Shown(window, "txtMonths"), u"Months: March 2010 to April 2010");
+    Click(window, "btnNext");
+    EXPECT_EQ(Budgets(40100, {0, -1, -2}), u"$1.00 $2.00 $7.00");
+}

@@ -8,6 +8,8 @@
 #include "pr/clsPRStateTax.h"
 #include "pr/windows/frmPRCalculate.h"
 #include "pr/windows/frmPRManualCheck.h"
+#include "pr/windows/frmPRPrintChecks.h"
+#include "shared/Colleagues.h"
 
 namespace {
 
@@ -72,6 +74,10 @@ TEST_F(HandwrittenCheckWindowTest, APayrollWhoseChecksAreNotPrintedIsTakenBackIf
     EXPECT_TRUE(Shown(window, "txtOptional").contains(u"a time card with 48.00 hours"));
     User.Expect("Cancel this check?", AnswerYes);
     Click(window, "btnCancel");
+    frmPRPrintChecks& checks = OpenWindow<frmPRPrintChecks>();
+    EXPECT_TRUE(Shown(checks, "txtNoChecks").startsWith(u"The last payroll was taken back."));
+    Picture(checks, QStringLiteral("printchecks-taken-back"));
+    Click(checks, "btnCancel");
     frmPRCalculate& payroll = OpenWindow<frmPRCalculate>();
     EXPECT_EQ(Shown(payroll, "ddDate0") + Shown(payroll, "ddDate1") + Shown(payroll, "ddDate2"),
               u"09/20/201009/11/201009/17/2010");
@@ -213,6 +219,32 @@ TEST_F(HandwrittenCheckWindowTest, AClerkChangesHisMind) {
     Click(next, "btnCancel");
     EXPECT_TRUE(OpenWindows().isEmpty());
     EXPECT_EQ(Cards(), 1);
+}
+
+TEST_F(HandwrittenCheckWindowTest, WhoCanFinishNothingMoreCanCloseIt) {
+    clsPRStateTax state;
+    state.AddNew();
+    state.State = "TX";
+    ASSERT_TRUE(state.Save());
+    frmPRManualCheck& window = OpenWindow<frmPRManualCheck>();
+    ASSERT_TRUE(window.Lock.Take("M05S2F03"));
+    TypeIn(window, "fldCheck", "7001");
+    TypeIn(window, "fldPayee", "2");
+    for (int page = 0; page < 2; ++page) Click(window, "btnNext");
+    TypeIn(window, "fldRegularPay", "500");
+    Click(window, "btnNext");
+    Click(window, "chkPrint");
+    User.Expect("Change the check amount to equal the net pay?", AnswerYes);
+    Click(window, "btnNext");
+    User.Expect("Please press Finished to record this check.");
+    window.Close();
+    Colleagues().ReturnToWork = [] { return QStringLiteral("The books were replaced."); };
+    User.Expect("The books were replaced.");
+    Click(window, "btnNext");
+    window.Close();
+    Colleagues().ReturnToWork = {};
+    Settle();
+    EXPECT_TRUE(OpenWindows().isEmpty());
 }
 
 TEST_F(HandwrittenCheckWindowTest, TheSonIsPaidAndNotHisFatherWhoHasLeft) {

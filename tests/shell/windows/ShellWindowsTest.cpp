@@ -3,6 +3,8 @@
 #include "Windows.h"
 #include "ar/clsARInvoice.h"
 #include "gl/clsGLAccount.h"
+#include "pr/clsPREmployee.h"
+#include "shared/data/Files.h"
 #include "shell/Backup.h"
 #include "shell/OtherComputer.h"
 #include "shell/Restore.h"
@@ -295,6 +297,55 @@ TEST_F(ShellWindowsTest, WithoutTheRightAWindowStaysClosed) {
     EXPECT_TRUE(OpenWindows().isEmpty());
 }
 
+TEST_F(ShellWindowsTest, WhoIsDeletedCanSaveWhatHeHasBegunInAnOpenWindowAndSeesNothingElse) {
+    Enter(Bookkeeper);
+    ReportTray tray;
+    for (const char* item : {"mnuPREmployees", "mnuPREmployeeReport"}) Choose(item);
+    Window &employees = *OpenWindows().first(), &report = *OpenWindows().last();
+    TypeIn(employees, "fldEmployee", QStringLiteral("101\t"));
+    TypeIn(employees, "fldFirstName", QStringLiteral("Ash"));
+    ASSERT_TRUE(clsUser().Delete(2, Bookkeeper)); // by the manager, at another computer
+    Click(employees, "btnSave");
+    clsPREmployee employee;
+    ASSERT_TRUE(employee.Read("=", "101"));
+    EXPECT_EQ(employee.FirstName(), u"Ash");
+
+    User.Expect(QStringLiteral("access to Payroll add/edit functions."));
+    Type(QStringLiteral("102\t"));
+    EXPECT_EQ(Focus()->objectName(), u"fldEmployee");
+    EXPECT_EQ(Shown(employees, "fldEmployee") + Shown(employees, "fldFirstName"), u"");
+    Click(employees, "btnExit");
+    User.Expect(QStringLiteral("access to Payroll reports."));
+    Click(report, "btnPreview");
+    EXPECT_TRUE(tray.Shown.isEmpty());
+}
+
+TEST_F(ShellWindowsTest, WhoMayEntersAnUnknownCodeInItsOwnWindow) {
+    Enter(Bookkeeper);
+    clsUser user;
+    ASSERT_TRUE(user.Read("=", 2, Bookkeeper));
+    struct Case {
+        const char *Item, *Code, *Next, *Unknown;
+    };
+    for (const Case& c :
+         {Case{"mnuAPAdd", "fldVendor", "fldName", "ZZZ is not in this company's list of Vendors."},
+          Case{"mnuARRecurringInvoices", "fldCustomer", "fldJob", "ZZZ is not in the customer file."}}) {
+        Choose(c.Item);
+        Window& invoices = *OpenWindows().last();
+        for (const char* access : {"APM,ARM", ""}) {
+            user.Access = access;
+            ASSERT_TRUE(user.Save());
+            User.Expect(QLatin1String(c.Unknown) + QStringLiteral("  Do you want to add it now?"), AnswerYes);
+            if (!*access) User.Expect(QStringLiteral("add/edit functions."));
+            TypeIn(invoices, c.Code, QStringLiteral("ZZZ\t"));
+            EXPECT_EQ(Focus()->objectName(), QLatin1String(*access ? c.Next : c.Code));
+        }
+        for (Window* window : OpenWindows()) delete window;
+        user.Access = "ALL";
+        ASSERT_TRUE(user.Save());
+    }
+}
+
 TEST_F(ShellWindowsTest, EnterLeadsThroughANewPasswordWhichIsNeverBlank) {
     clsUser user;
     ASSERT_TRUE(user.Read("=", 2, SystemManager));
@@ -383,6 +434,31 @@ TEST_F(ShellWindowsTest, AComputerThatWasSwitchedOffKeepsNobodyOutNorOnFile) {
     User.Expect(QStringLiteral("elete"), AnswerYes);
     Click(users, "btnDelete");
     EXPECT_FALSE(clsUser().Read("=", 2, Bookkeeper));
+}
+
+// The restore's own lock stands in the file that it has replaced.
+TEST_F(ShellWindowsTest, WhoWakesUpAfterARestoreIsToldOfItAndCanCloseTheChecksHeWasPrinting) {
+    Enter();
+    Session().SkipBackup = true;
+    ReportTray tray;
+    Choose("mnuPRPrintChecks");
+    Window& checks = *OpenWindows().first();
+    for (int page = 0; page < 2; ++page) Click(checks, "btnNext");
+    EXPECT_FALSE(tray.Printed.isEmpty());
+    const QString restored = InData("restored.MDB"),
+                  told = QStringLiteral("was moved or replaced while it was open");
+    ASSERT_TRUE(QFile::copy(CompanyDatabasePath(), restored));
+    LogInElsewhere("ann");
+    ForgetSession(SystemManager);
+    CompanyDatabase().Execute(QStringLiteral("DELETE FROM Locks"));
+    ASSERT_TRUE(MultiUser().LockMe(QStringLiteral("M10S0F02"), {}, {}, nullptr, QStringLiteral("Ann")));
+    ReplaceForAll(restored, CompanyDatabasePath(), InData("kept.MDB"));
+    User.Expect(told);
+    Click(checks, "btnNext");
+    User.Expect(told);
+    Choose("mnuBackup");
+    Click(checks, "btnCancel");
+    EXPECT_TRUE(OpenWindows().isEmpty());
 }
 
 TEST_F(ShellWindowsTest, AProcessNeedsABackupAndItsLockEndsWithItsWindow) {
@@ -675,6 +751,13 @@ TEST_F(ShellWindowsTest, WhatCustomersOweFollowsToTheBankThatIsTyped) {
         Choose("mnuControlInfo");
         Window& window = *OpenWindows().first();
         Find<QTabWidget>(window, "").setCurrentIndex(3);
+        if (account == 10200) { // mistyped first
+            TypeIn(window, "fldSalesYear", QStringLiteral("2013"));
+            TypeIn(window, "fldARcashaccount", QStringLiteral("10300"));
+            User.Expect("Let it go to 10300 from now on?", AnswerCancel);
+            Click(window, "btnOK");
+            EXPECT_EQ(ControlInfo().ARCashAccount(), 10100);
+        }
         TypeIn(window, "fldARcashaccount", QString::number(account));
         User.Expect(QStringLiteral("1 open invoice\n2 recurring invoices\n1 contract\n1 T&M invoice\n\nLet "
                                    "it go to %1 from now on?")
@@ -682,6 +765,7 @@ TEST_F(ShellWindowsTest, WhatCustomersOweFollowsToTheBankThatIsTyped) {
                     account == 10200 ? AnswerYes : AnswerNo);
         Click(window, "btnOK");
         EXPECT_EQ(ControlInfo().ARCashAccount(), account);
+        EXPECT_EQ(ControlInfo().CurrentSalesYear(), 2013);
         ASSERT_TRUE(invoice.Read("=", "12", "1001", clsARInvoice::PendingCopy));
         EXPECT_EQ(invoice.CashAccount(), 10200);
     }

@@ -1,6 +1,7 @@
 #include "shared/report/window/ReportPreview.h"
 
 #include "shared/Messages.h"
+#include "shared/data/Files.h"
 #include "shared/report/window/PagePainter.h"
 #include "shared/window/MainWindow.h"
 #include <QAbstractPrintDialog>
@@ -18,7 +19,6 @@
 #include <QPdfWriter>
 #include <QPrintDialog>
 #include <QPrinter>
-#include <QSaveFile>
 #include <QScrollBar>
 #include <QSpinBox>
 #include <QToolBar>
@@ -269,9 +269,9 @@ private:
                                                     QStringLiteral("PDF files (*.pdf)"));
         if (path.isEmpty()) return;
         if (QFileInfo(path).suffix().isEmpty()) path += QStringLiteral(".pdf");
-        if (!SaveReportAsPdf(*report, path))
-            AppMsgBox(QStringLiteral("%1 could not be written.").arg(QDir::toNativeSeparators(path)),
-                      ExclamationIcon, windowTitle());
+        if (QString reason; !SaveReportAsPdf(*report, path, &reason))
+            AppMsgBox(QStringLiteral("The report was not saved.\n\n") + reason, ExclamationIcon,
+                      windowTitle());
     }
 
     std::shared_ptr<const ReportPages> report;
@@ -314,15 +314,18 @@ bool ReportDesk::Print(const std::shared_ptr<const ReportPages>& report, bool as
     return PrintOn(printer, *report);
 }
 
-bool SaveReportAsPdf(const ReportPages& report, const QString& path) {
-    QSaveFile file(path); // an older one stays until this one is whole
-    if (!file.open(QFile::WriteOnly)) return false;
-    QPdfWriter writer(&file);
-    writer.setTitle(report.Title);
-    writer.setCreator(ProgramTitle);
-    writer.setPageLayout(PaperOf(report));
-    writer.setResolution(600);
-    const Drawn drawn = DrawPages(writer, report, 0, report.Pages.size() - 1);
-    // Committing alone overlooks it when the last of what is buffered finds no room on the disk.
-    return drawn == Drawn::Cancelled || (drawn == Drawn::Whole && file.flush() && file.commit());
+bool SaveReportAsPdf(const ReportPages& report, const QString& path, QString* reason) {
+    WholeFile file(path);
+    Drawn drawn = Drawn::Failed;
+    if (file.open(QFile::WriteOnly)) {
+        QPdfWriter writer(&file);
+        writer.setTitle(report.Title);
+        writer.setCreator(ProgramTitle);
+        writer.setPageLayout(PaperOf(report));
+        writer.setResolution(600);
+        drawn = DrawPages(writer, report, 0, report.Pages.size() - 1);
+    }
+    if (drawn == Drawn::Cancelled || (drawn == Drawn::Whole && file.Commit())) return true;
+    if (reason) *reason = file.errorString();
+    return false;
 }

@@ -12,5 +12,5 @@ public:
     bool Print(const std::shared_ptr<const ReportPages>& report, bool askForPrinter) override;
 };
 
-// False when the file could not be written.
-bool SaveReportAsPdf(const ReportPages& report, const QString& path);
+// False when the file could not be written; the reason tells why.
+bool SaveReportAsPdf(const ReportPages& report, const QString& path, QString* reason = nullptr);
