@@ -111,10 +111,10 @@ private:
 };
 
 void LogIn(const QString& user) {
-    ASSERT_EQ(Security().Open(), QString());
-    if (Security().Companies().isEmpty()) RegisterSampleCompanies();
-    const OpeningResult result = StartSession(2, user);
-    ASSERT_EQ(result.State, Opened::Yes) << qPrintable(result.Reason);
+    QString problem = Security().Open();
+    if (problem.isEmpty() && Security().Companies().isEmpty()) RegisterSampleCompanies();
+    if (problem.isEmpty()) problem = StartSession(2, user).Reason;
+    if (!problem.isEmpty()) throw std::runtime_error(problem.toStdString());
 }
 
 // A run that pays so many bills
@@ -295,8 +295,11 @@ protected:
             before();
             Tell("asleep");
             Await("replaced");
-            User.Expect(QStringLiteral("exit the program and start it again"));
+            bool isTold = false;
+            User.Expect(QStringLiteral("exit the program and start it again"), AnswerOK,
+                        [&] { isTold = true; });
             EXPECT_FALSE(Pay(books, 1));
+            EXPECT_TRUE(isTold);
             EXPECT_THROW(CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Postings\"")),
                          DatabaseError);
             LogIn(Bookkeeper);

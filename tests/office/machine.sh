@@ -47,6 +47,7 @@ start_smb() {
     guest ok = yes
 F
     smbd -D -l /run/samba -s /run/samba/smb.conf
+    until (: </dev/tcp/127.0.0.1/445) 2>/dev/null; do sleep 0.2; done
 }
 mount_smb() {
     mount -t cifs "//$1/office" "$2" -o guest,nosharesock
@@ -64,22 +65,15 @@ start_nfs() {
     rpc.nfsd -N 3 4
 }
 mount_nfs() {
-    mount -t sysfs sys /sys
-    echo "client-of-$1" >/sys/fs/nfs/net/nfs_client/identifier
     mount -t nfs "$1:/" "$2"
 }
 
-mount_when_ready() { # the server may need some seconds
-    for _ in {1..60}; do
-        "mount_$KIND" "$@" && return
-        sleep 1
-    done
-}
 "start_$KIND"
-mount_when_ready 127.0.0.1 /mnt
-export -f mount_when_ready "mount_$KIND"
-export KIND
-nsenter --net=/run/netns/second bash -c 'mount_when_ready 192.168.77.1 /media'
+"mount_$KIND" 127.0.0.1 /mnt
+export -f "mount_$KIND"
+nsenter --net=/run/netns/second unshare --uts bash -c "
+    echo second >/proc/sys/kernel/hostname # an NFS server knows its clients by their names
+    mount_$KIND 192.168.77.1 /media"
 
 cd /
 mountpoint /mnt && mountpoint /media && "$PROGRAMS/officetests"
