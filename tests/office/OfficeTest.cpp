@@ -15,9 +15,11 @@
 #include <QSettings>
 #include <QThread>
 #include <csignal>
+#include <grp.h>
 #include <sched.h>
 #include <sqlite3.h>
 #include <sys/mount.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -28,19 +30,11 @@ namespace {
 struct Computer {
     const char* Name;
     const char* Share;
+    uid_t User; // in the group that has the books
     QString Books() const { return QLatin1String(Share) + QStringLiteral("/books"); }
     QString File(const char* name) const { return Books() + u'/' + QLatin1String(name); }
 };
-constexpr Computer Office{"office", "/mnt"}, Yard{"yard", "/media"};
-
-void WaitFor(const char* what, const std::function<bool()>& isTrue) {
-    QElapsedTimer time;
-    time.start();
-    while (!isTrue()) {
-        if (time.elapsed() > 90'000) throw std::runtime_error(std::string("Still waiting: ") + what);
-        QThread::msleep(200); // each look takes the machine's only core
-    }
-}
+constexpr Computer Office{"office", "/mnt", 1001}, Yard{"yard", "/media", 1002};
 
 // What one computer tells the test or the other one, not through the share.
 QString SignOf(const char* event) {
@@ -48,6 +42,15 @@ QString SignOf(const char* event) {
 }
 void Tell(const char* event) {
     QFile(SignOf(event)).open(QFile::WriteOnly);
+}
+void WaitFor(const char* what, const std::function<bool()>& isTrue) {
+    QElapsedTimer time;
+    time.start();
+    while (!isTrue()) {
+        if (time.elapsed() > 90'000 || QFile::exists(SignOf("given up")))
+            throw std::runtime_error(std::string("Still waiting: ") + what);
+        QThread::msleep(200); // each look takes the machine's only core
+    }
 }
 void Await(const char* event) {
     WaitFor(event, [&] { return QFile::exists(SignOf(event)); });
@@ -57,10 +60,9 @@ void Await(const char* event) {
 void SitDownAt(const Computer& computer) {
     const QString home = QDir::temp().filePath(QLatin1String(computer.Name)),
                   number = home + QStringLiteral("/number");
-    QDir().mkpath(computer.Books());
-    QDir().mkpath(home);
-    qputenv("XDG_CONFIG_HOME", QFile::encodeName(home));
-    qputenv("XDG_DATA_HOME", QFile::encodeName(home));
+    mkdir(qPrintable(home), 0700);
+    for (const char* folder : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"})
+        qputenv(folder, QFile::encodeName(home));
     QFile file(number);
     file.open(QFile::WriteOnly);
     file.write(QByteArray(computer.Name).toHex().leftJustified(32, '0'));
@@ -68,7 +70,9 @@ void SitDownAt(const Computer& computer) {
     if (unshare(CLONE_NEWUTS | CLONE_NEWNS) != 0 || sethostname(computer.Name, strlen(computer.Name)) != 0 ||
         mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0 ||
         (QFile::exists(QStringLiteral("/etc/machine-id")) &&
-         mount(qPrintable(number), "/etc/machine-id", nullptr, MS_BIND, nullptr) != 0))
+         mount(qPrintable(number), "/etc/machine-id", nullptr, MS_BIND, nullptr) != 0) ||
+        chown(qPrintable(home), computer.User, 0) != 0 || setgroups(0, nullptr) != 0 ||
+        setuid(computer.User) != 0)
         throw std::runtime_error("This is no other computer.");
     QSettings(SettingsFolder() + QStringLiteral("/TW.ini"), QSettings::IniFormat)
         .setValue(QStringLiteral("TWWin/User"), computer.Books());
@@ -88,6 +92,7 @@ public:
             EndSession();
         } catch (const std::exception& problem) {
             ADD_FAILURE() << computer.Name << ": " << problem.what();
+            Tell("given up");
         }
         fflush(stdout);
         _exit(testing::Test::HasFailure());
@@ -277,7 +282,7 @@ TEST_F(OfficeTest, NobodySeesASaveThatWasCutShort) {
             Await("go on");
             Pay("cut short", 200);
         });
-        EXPECT_EQ(yard.End(), SIGKILL) << cut;
+        ASSERT_EQ(yard.End(), SIGKILL) << cut;
         Tell(qPrintable(QLatin1String(cut) + QStringLiteral(" is over")));
     }
     EXPECT_EQ(office.End(), 0);
@@ -308,7 +313,7 @@ protected:
         });
         AtWork office(Office, [&] {
             Await("asleep");
-            ASSERT_EQ(Security().Open(), QString());
+            EXPECT_EQ(Security().Open(), QString());
             replace();
             EXPECT_TRUE(CompanyLayout().Matches(CompanyDatabase()));
             EXPECT_EQ(Paid(books), 3);

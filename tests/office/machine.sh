@@ -8,8 +8,9 @@ exec >/opt/log 2>&1
 mount -t proc proc /proc
 mount -t tmpfs new /run
 mount -t tmpfs new /srv
-mkdir -p -m 700 /run/home /run/tmp /run/samba/ncalrpc
-export HOME=/run/home XDG_RUNTIME_DIR=/run/home TMPDIR=/run/tmp
+mkdir -m 777 /run/tmp
+mkdir -m 2770 /srv/books # for all in its group
+export TMPDIR=/run/tmp
 
 modules_smb=(cifs nls_utf8 nls_iso8859-1 hmac cmac sha512_generic gcm ghash_generic ctr)
 modules_nfs=(nfsd nfsv4)
@@ -29,6 +30,7 @@ link set client up
 F
 
 start_smb() {
+    mkdir -p /run/samba/ncalrpc
     cat >/run/samba/smb.conf <<F
 [global]
     map to guest = Bad User
@@ -50,7 +52,7 @@ F
     until (: </dev/tcp/127.0.0.1/445) 2>/dev/null; do sleep 0.2; done
 }
 mount_smb() {
-    mount -t cifs "//$1/office" "$2" -o guest,nosharesock
+    mount -t cifs "//$1/office" "$2" -o guest,file_mode=0660,dir_mode=0770,nosharesock
 }
 
 start_nfs() {
