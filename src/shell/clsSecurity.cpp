@@ -102,17 +102,17 @@ QString BringBack(const QString& store) {
                 "another folder, start the program again, and let it begin a new list.  Then see \"The list "
                 "of companies is lost\" in the help.")
                 .arg(shown, QFileInfo(copy).fileName()));
+    const QString fresh = store + QStringLiteral(".new");
+    QFile::remove(fresh);
+    if (!CopyWhole(copy, fresh)) throw DatabaseError(0, QStringLiteral("%1 cannot be written.").arg(shown));
     QString told = QStringLiteral("The list of companies and users, %1, was ").arg(shown);
     if (QFileInfo::exists(store)) {
         const QString kept = KeptName(store, "damaged", QDateTime::currentDateTime());
-        ReplaceDatabase(copy, store, kept);
+        ReplaceDatabase(fresh, store, kept);
+        QFile::remove(fresh);
         told += QStringLiteral("damaged.  Its copy has taken its place.\n\nThe damaged file is kept as %1.")
                     .arg(QDir::toNativeSeparators(kept));
     } else {
-        const QString fresh = store + QStringLiteral(".copy");
-        QFile::remove(fresh);
-        if (!CopyWhole(copy, fresh))
-            throw DatabaseError(0, QStringLiteral("%1 cannot be written.").arg(shown));
         QFile::remove(store + QStringLiteral("-journal")); // would be played back into the new one
         MoveOver(fresh, store, copy);
         told += QStringLiteral("missing.  Its copy has taken its place.");

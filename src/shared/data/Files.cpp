@@ -105,7 +105,10 @@ bool ChangePlaces(const QString& one, const QString& other) {
 
 void KeepJournal(const QString& path, const QString& kept) {
     const QString journal = QStringLiteral("-journal");
-    if (QFileInfo::exists(path + journal)) Rename(path + journal, kept + journal);
+    if (QFileInfo(path + journal).size() > 0)
+        Rename(path + journal, kept + journal);
+    else
+        QFile::remove(path + journal); // see SharedFolder.h
 }
 
 } // namespace

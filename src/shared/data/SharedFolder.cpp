@@ -42,19 +42,18 @@ QByteArray FolderOf(const char* name) {
     return {name, strrchr(name, '/') - name}; // SQLite gives whole paths
 }
 
-bool IsOnServer(const char* name, const char* ending) {
-    if (!QByteArrayView(name).endsWith(ending)) return false;
+bool IsOnServer(const char* name) {
     const auto folder = folders.find(FolderOf(name));
     return folder != folders.end() && folder->second != None;
 }
 
-bool IsJournal(const char* name) {
-    return IsOnServer(name, "-journal");
+// Others share only files with these names.
+bool HasName(const char* name, const char* ending) {
+    return QByteArray(name).toLower().endsWith(ending);
 }
 
-bool IsCommitMark(const char* name) {
-    const char* ending = strrchr(name, '-');
-    return ending && strncmp(ending, "-mj", 3) == 0;
+bool IsJournal(const char* name) {
+    return HasName(name, ".mdb-journal") && IsOnServer(name);
 }
 
 // Made where it is missing, for all who may write the database
@@ -80,13 +79,14 @@ int Open(const char* name, int flags, int mode) {
         return file;
     }
     struct stat found;
-    if (file < 0 || IsCommitMark(name) || fstat(file, &found) != 0 || !S_ISREG(found.st_mode)) return file;
+    if (file < 0 || fstat(file, &found) != 0 || !S_ISREG(found.st_mode)) return file;
     const Server server = ServerOf(file);
     folders[FolderOf(name)] = server;
     if (server == None) return file;
     files[file] = {server, found.st_dev, found.st_ino};
-    if (const int journal = OpenJournal((name + QByteArray("-journal")).constData()); journal >= 0)
-        realClose(journal);
+    if (HasName(name, ".mdb"))
+        if (const int journal = OpenJournal((name + QByteArray("-journal")).constData()); journal >= 0)
+            realClose(journal);
     return file;
 }
 
@@ -106,7 +106,7 @@ int Unlink(const char* name) {
 }
 
 int Stat(const char* name, struct stat* found) {
-    if (IsOnServer(name, "-wal")) { // no file here has one, and each read would ask the server
+    if (HasName(name, ".mdb-wal") && IsOnServer(name)) { // no file here has one, and each read would ask the server
         errno = ENOENT;
         return -1;
     }

@@ -452,7 +452,7 @@ TEST_F(ShellWindowsTest, WhoWakesUpAfterARestoreIsToldOfItAndCanCloseTheChecksHe
     ForgetSession(SystemManager);
     CompanyDatabase().Execute(QStringLiteral("DELETE FROM Locks"));
     ASSERT_TRUE(MultiUser().LockMe(QStringLiteral("M10S0F02"), {}, {}, nullptr, QStringLiteral("Ann")));
-    ReplaceForAll(restored, CompanyDatabasePath(), InData("kept.MDB"));
+    ReplaceDatabase(restored, CompanyDatabasePath(), InData("kept.MDB"));
     User.Expect(told);
     Click(checks, "btnNext");
     User.Expect(told);
