@@ -78,7 +78,7 @@ nsenter --net=/run/netns/second unshare --uts bash -c "
     mount_$KIND 192.168.77.1 /media"
 
 cd /
-mountpoint /mnt && mountpoint /media && "$PROGRAMS/officetests"
+mountpoint /mnt && mountpoint /media && "$PROGRAMS/officetests" && touch /opt/passed
 touch /opt/ended
 echo o >/proc/sysrq-trigger
 sleep 9
