@@ -274,7 +274,7 @@ TEST_F(OfficeTest, NobodySeesASaveThatWasCutShort) {
     for (const auto& [cut, pages] : {std::pair{"first", 1}, {"second", 5}, {"third", 10}}) {
         AtWork yard(Yard, [cut = cut, pages = pages] {
             LogIn(Bookkeeper);
-            if (Paid("yard") == 0) EXPECT_TRUE(Pay("yard", 5));
+            EXPECT_TRUE(Paid("yard") > 0 || Pay("yard", 5));
             const PowerCut soon(pages);
             CompanyDatabase().Open(CompanyDatabasePath());
             QFile::remove(SignOf("go on"));
