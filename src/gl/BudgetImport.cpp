@@ -27,7 +27,7 @@ bool ReadAccount(clsGLAccount& account, const QString& cell) {
 bool IsQuarter(const QString& heading) {
     static const QRegularExpression quarter(
         QStringLiteral("^(totals?\\W+)?(((fy|cy)?\\W*(\\d\\d)?\\d\\d)\\W+)?"
-                       "(q\\W?[1-4]|[1-4]\\W?q|(qtr|quarter|half)\\W*[1-4]|"
+                       "([qh]\\W?[1-4]|[1-4]\\W?[qh]|(qtr|quarter|half)\\W*[1-4]|"
                        "([1-4]|1st|2nd|3rd|4th|first|second|third|fourth)\\W*(qtr|quarter|half))"
                        "(\\W*(fy|cy)?\\W*(\\d\\d)?\\d\\d)?(\\W+(totals?|budget))*\\W*$"),
         QRegularExpression::CaseInsensitiveOption);
@@ -46,7 +46,7 @@ bool IsYearTotal(const QString& heading) {
 struct Heading {
     QString Text;
     CellCode Cell;
-    int Month = 0, Year = 0; // 0: not named
+    int Month = 0, Year = 0, Day = 0; // 0: not named
     bool IsQuarter = false, IsBudget = false;
 };
 
@@ -59,8 +59,9 @@ int MonthOf(const QString& word) {
     for (int i = 0; i < 12; ++i) {
         QString month = months[i].toLower(), sorted = letters, different;
         if (month.startsWith(letters)) return i + 1;
-        if (month.size() == 3 || letters.size() == 3 || month[0] != letters[0]) continue;
-        const qsizetype allowed = month.size() > 5 ? 2 : 1; // a wrong letter makes two
+        if (letters.size() == 3) month.truncate(3); // "Dce"
+        if (month[0] != letters[0]) continue;
+        const qsizetype allowed = month.size() > 5 ? 2 : month.size() > 3; // a wrong letter makes two
         std::sort(month.begin(), month.end());
         std::sort(sorted.begin(), sorted.end());
         std::set_symmetric_difference(month.begin(), month.end(), sorted.begin(), sorted.end(),
@@ -84,10 +85,7 @@ Heading ReadHeading(const QString& text) {
     if (found.hasMatch()) {
         heading.Month = found.captured(1).toInt();
         heading.Year = 2000 + found.captured(3).toInt();
-        const QDate day(heading.Year, heading.Month, found.captured(2).toInt());
-        // Of "Jan-11", typed in 2010, Excel makes January 11, 2010.
-        if (std::abs(2000 + day.day() - heading.Year) == 1 && day.day() < day.daysInMonth())
-            heading.Year = 2000 + day.day();
+        heading.Day = found.captured(2).toInt();
     }
     QStringList others;
     for (const QRegularExpressionMatch& match : word.globalMatch(text)) {
@@ -105,6 +103,19 @@ Heading ReadHeading(const QString& text) {
     heading.IsQuarter = IsQuarter(text);
     heading.IsBudget = others.size() == 1 && others[0].startsWith(u"bud") && !text.contains(u'%');
     return heading;
+}
+
+// Of "Jan-11", typed in 2010, Excel makes January 11, 2010. The ends of months are dates.
+void ReadDaysAsYears(QList<Heading>& headings) {
+    int days = 0, ends = 0;
+    for (const Heading& heading : std::as_const(headings)) {
+        days += heading.Day > 0;
+        ends += heading.Day > 0 && heading.Day == QDate(heading.Year, heading.Month, 1).daysInMonth();
+    }
+    if (2 * ends > days) return;
+    for (Heading& heading : headings)
+        if (heading.Day && std::abs(2000 + heading.Day - heading.Year) == 1)
+            heading.Year = 2000 + heading.Day;
 }
 
 // Of all columns, which count from 1. One row may name the months: above it, as in titles, no headings stand.
@@ -144,7 +155,8 @@ QList<Heading> ReadHeadings(const BudgetSheet& sheet) {
     const auto isBudget = [](const QString& cell) {
         return cell.compare(u"Budget", Qt::CaseInsensitive) == 0;
     };
-    const bool isOver = months < last && count(months + 1, isPart) >= named;
+    const int parts = months < last ? count(months + 1, isPart) : 0;
+    const bool isOver = parts >= named;
     const bool isBefore = count(months, isBudget) >= named;
     QString month;
     CellCode cell;
@@ -160,7 +172,11 @@ QList<Heading> ReadHeadings(const BudgetSheet& sheet) {
         headings[column] = own.isEmpty() && detail.isEmpty() ? Heading{below}
                                                              : ReadHeading((month + u' ' + detail).trimmed());
         headings[column].Cell = cell;
+        // The months stand over the middle of their columns. It is refused.
+        if (parts >= 2 * named && month.isEmpty() && isPart(below))
+            headings[column] = {.Text = below, .Cell = {months + 1, column}, .Month = -1};
     }
+    ReadDaysAsYears(headings);
     return headings;
 }
 
@@ -203,7 +219,7 @@ void BudgetSheet::FindFirstCells() {
             for (int budget = column + 1; budget <= Searched; ++budget) {
                 const QString text = Book.Cell(Sheet, row, budget);
                 // The first account may have nothing in the first month.
-                if ((text.isEmpty() || !ReadAmount(text)) && !headings.value(budget).Month) continue;
+                if ((text.isEmpty() || !ReadAmount(text)) && headings.value(budget).Month <= 0) continue;
                 FirstBudget = {row, budget};
                 return;
             }
@@ -228,12 +244,14 @@ BudgetMonths FindMonths(const BudgetSheet& sheet) {
     QList<Heading> headings = ReadHeadings(sheet).mid(sheet.FirstBudget.Column);
     const bool named =
         std::any_of(headings.begin(), headings.end(), [](const Heading& h) { return h.Month; });
-    // A column "Budget" leaves out the others of its month, such as actual costs.
-    QSet<int> budgeted;
+    // A column "Budget" leaves out the others of its month, such as actual costs, up to its year.
+    QHash<int, int> budgeted;
     for (const Heading& heading : std::as_const(headings))
-        if (heading.IsBudget) budgeted << heading.Month;
+        if (heading.IsBudget)
+            budgeted[heading.Month] =
+                std::max(budgeted[heading.Month], heading.Year ? heading.Year : first.year() + 9);
     for (Heading& heading : headings)
-        if (!heading.IsBudget && budgeted.contains(heading.Month)) heading.Month = 0;
+        if (!heading.IsBudget && heading.Year <= budgeted.value(heading.Month, -1)) heading.Month = 0;
     ForgetFiscalYear(headings, first);
     const auto refuse = [](const Heading& heading, const QDate& expected) {
         return BudgetMonths{

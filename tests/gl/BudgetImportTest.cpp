@@ -15,8 +15,7 @@ QString Year(const char* form, int from = 1) {
 } // namespace
 
 TEST_F(GLTest, ABudgetGoesToTheMonthOfItsHeadingOrTheSheetIsRefused) {
-    ControlInfo().CurrentlyOpenMonth = 3; // of 2010
-    ControlInfo().Save();
+    ControlInfo().CurrentlyOpenMonth = 3;
     AddAccount(40100, "C", 0_usd);
     struct Case {
         QDate First;
@@ -33,14 +32,18 @@ TEST_F(GLTest, ABudgetGoesToTheMonthOfItsHeadingOrTheSheetIsRefused) {
         {january, "Marketing|Octane|Augment|Separate|Novelty", "BCDEF"},
         {january, "Jan|Feb|Mar|Apr|May|Juny|July", "H1 \"July\", June 2011"},
         {january, "Jen|Jan|Feb|Juy|Mar", "CDF"},
+        {january, "Jan|Fbe|Mar|Arp|May|Jun|Jul|Agu|Spe|Oct|Nov|Dce", all},
         // Titles, and rows that name no months
         {january, "January 2011 Budget|12/15/2010;||Jan|Feb", "DE"},
         {january, "Jan|2|3|Q1|4|Total|Notes", "BCDF"},
+        {january, "1|2|3|4|5|6|H1|7", "BCDEFGI"},
         {january, "Jan-Mar|Apr-Jun|Jul-Sep|Oct-Dec", ""},
         // Years
         {january, Year("%1 2010") + u'|' + Year("%1 '11"), "NOPQRSTUVWXY"},
         {january, "Jan-10|01/2011|02/28/10|Feb 11|Mar 31|Apr 2010", "CEF"},
         {january, "01/10/2010|01/11/2010|02/10/2010|02/11/2010", "CE"}, // "Jan-11", as Excel takes it
+        {QDate(2028, 1, 1), "01/28/2027|02/28/2027|03/28/2027", "BCD"},
+        {QDate(2027, 1, 1), "01/31/2027|02/28/2027|03/31/2027", "BCD"},
         {january.addYears(1), "Jan 2011|Feb 2011|Mar 2011", "B1 \"Jan 2011\", January 2012"},
         {january.addYears(-1), "Jan 2011|Feb 2011", "B1 \"Jan 2011\", January 2010"},
         {january, "Jan|Feb||Total;---|---|---|---", "BC"},
@@ -58,6 +61,8 @@ TEST_F(GLTest, ABudgetGoesToTheMonthOfItsHeadingOrTheSheetIsRefused) {
         {january, "Jan|Feb|Mar|Budget", "BCD"},
         {january, "Jan|Feb|Mar|;Budget|||Budget", "BCD"},
         {january, "Jan||Feb|;Actual|Plan|Actual|Plan", "B1 \"Jan Plan\", February 2011"},
+        {january, "|Jan|||Feb|;Budget|Actual|%|Budget|Actual|%", "B2 \"Budget\", January 2011"},
+        {january, "Jan 2010 Budget|Jan 2010 Actual|Jan 2011|Feb 2010 Budget|Feb 2010 Actual|Feb 2011", "DG"},
         // A fiscal year from July on
         {july, Year("%1 2010", 7), all},
         {july, Year("%1 FY2011", 7), all},
@@ -65,9 +70,14 @@ TEST_F(GLTest, ABudgetGoesToTheMonthOfItsHeadingOrTheSheetIsRefused) {
         {july, "Jul 2009|Jul 2010|Dec 2009|Aug 2010|Jan 2010|Sep 2010|Jan 2011",
          "H1 \"Jan 2011\", October 2010"},
         {july, Year("%1 2010") + u'|' + Year("%1 2011"), "HIJKLMNOPQRSTUVWXY"},
+        {july,
+         "Jul 2009 Budget|Jan 2010 Budget|Jul 2010|Aug 2010|Sep 2010|Oct 2010|Nov 2010|Dec 2010|Jan 2011",
+         "DEFGHIJ"},
         {july, "Jul 2011|Aug 2011", "B1 \"Jul 2011\", July 2010"},
     };
     for (const auto& [first, headings, taken] : cases) {
+        ControlInfo().CurrentlyOpenYear = first.month() == 1 ? first.year() - 1 : first.year();
+        ControlInfo().Save();
         QString rows;
         qsizetype width = 0;
         for (const QString& row : headings.split(u';')) {

@@ -196,6 +196,7 @@ void frmGLJournal::ClearEntry() {
 }
 
 void frmGLJournal::Change() {
+    if (!MayUse()) return;
     if (IsChanged() && Message(CancelQuestion, YesNo | QuestionIcon) != AnswerYes) return;
     const int key = PickJournalPosting();
     if (key == 0 || !Journal.Load(key)) return;

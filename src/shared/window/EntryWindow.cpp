@@ -6,7 +6,10 @@
 #include <QScopedValueRollback>
 
 EntryWindow::EntryWindow(const QString& caption) : Window(caption) {
-    btnSave = Button("btnSave", QStringLiteral("&Save"), [this] { Save(); });
+    btnSave = Button("btnSave", QStringLiteral("&Save"), [this] {
+        // Without a key the next entry is open at once.
+        if (Save() && !FirstKey() && !HoldsEntry() && !MayUse()) Close();
+    });
     btnCancel = ExitButton("btnCancel", QStringLiteral("Cancel"), [this] { Cancel(); });
     btnDelete = Button("btnDelete", QStringLiteral("&Delete"), [this] { Delete(); });
     btnExit = ExitButton("btnExit", QStringLiteral("E&xit"));

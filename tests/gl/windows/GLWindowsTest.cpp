@@ -272,6 +272,26 @@ TEST_F(GLWindowsTest, AWaitingJournalPostingIsCalledUpAndChanged) {
     EXPECT_EQ(clsLock().RecordCount(), 0);
 }
 
+TEST_F(GLWindowsTest, WithoutTheRightOnlyTheJournalEntryAtHandIsFinished) {
+    AddAccount(10100, "D", 0_usd);
+    frmGLJournal& window = OpenWindow<frmGLJournal>();
+    int asked = 0;
+    window.MayUse = [&asked] {
+        ++asked;
+        return false;
+    };
+    for (const char* amount : {"75", "-75"}) {
+        EXPECT_TRUE(window.isVisible());
+        TypeIn(window, "fldAccount", "10100");
+        TypeIn(window, "fldAmount", amount);
+        PressAlt(Qt::Key_S);
+        if (*amount == '7') Click(window, "btnChange"); // another one
+    }
+    EXPECT_EQ(asked, 2);
+    EXPECT_EQ(clsGLPosting().RecordCount("GJ"), 2);
+    EXPECT_TRUE(OpenWindows().isEmpty());
+}
+
 TEST_F(GLWindowsTest, ThePeriodIsClosedOnceItsResultIsPosted) {
     ControlInfo().ProfitLossDebitAccount = 49000;
     ControlInfo().ProfitLossCreditAccount = 29500;
