@@ -1,0 +1,366 @@
+#include "Company.h"
+
+#include "gl/GLBatch.h"
+#include "gl/clsGLPosting.h"
+#include "shared/Settings.h"
+#include "shell/Backup.h"
+#include "shell/Companies.h"
+#include "shell/Opening.h"
+#include "shell/Restore.h"
+#include "shell/clsSecurity.h"
+#include <QCoreApplication>
+#include <QDir>
+#include <QElapsedTimer>
+#include <QFileInfo>
+#include <QSettings>
+#include <QThread>
+#include <csignal>
+#include <grp.h>
+#include <sched.h>
+#include <sqlite3.h>
+#include <sys/mount.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+// The books of an office lie on a share, and two computers work in them. machine.sh has mounted it for each.
+
+namespace {
+
+struct Computer {
+    const char* Name;
+    const char* Share;
+    uid_t User; // in the group that has the books
+    QString Books() const { return QLatin1String(Share) + QStringLiteral("/books"); }
+    QString File(const char* name) const { return Books() + u'/' + QLatin1String(name); }
+};
+constexpr Computer Office{"office", "/mnt", 1001}, Yard{"yard", "/media", 1002};
+
+// What one computer tells the test or the other one, not through the share.
+QString SignOf(const char* event) {
+    return QDir::temp().filePath(QLatin1String(event));
+}
+void Tell(const char* event) {
+    QFile(SignOf(event)).open(QFile::WriteOnly);
+}
+void WaitFor(const char* what, const std::function<bool()>& isTrue) {
+    QElapsedTimer time;
+    time.start();
+    while (!isTrue()) {
+        if (time.elapsed() > 90'000 || QFile::exists(SignOf("given up")))
+            throw std::runtime_error(std::string("Still waiting: ") + what);
+        QThread::msleep(200); // each look takes the machine's only core
+    }
+}
+void Await(const char* event) {
+    WaitFor(event, [&] { return QFile::exists(SignOf(event)); });
+}
+
+// A name, a number and settings of its own make it another computer.
+void SitDownAt(const Computer& computer) {
+    const QString home = QDir::temp().filePath(QLatin1String(computer.Name)),
+                  number = home + QStringLiteral("/number");
+    mkdir(qPrintable(home), 0700);
+    for (const char* folder : {"HOME", "XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"})
+        qputenv(folder, QFile::encodeName(home));
+    QFile file(number);
+    file.open(QFile::WriteOnly);
+    file.write(QByteArray(computer.Name).toHex().leftJustified(32, '0'));
+    file.close();
+    if (unshare(CLONE_NEWUTS | CLONE_NEWNS) != 0 || sethostname(computer.Name, strlen(computer.Name)) != 0 ||
+        mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0 ||
+        (QFile::exists(QStringLiteral("/etc/machine-id")) &&
+         mount(qPrintable(number), "/etc/machine-id", nullptr, MS_BIND, nullptr) != 0) ||
+        chown(qPrintable(home), computer.User, 0) != 0 || setgroups(0, nullptr) != 0 ||
+        setuid(computer.User) != 0)
+        throw std::runtime_error("This is no other computer.");
+    QSettings(SettingsFolder() + QStringLiteral("/TW.ini"), QSettings::IniFormat)
+        .setValue(QStringLiteral("TWWin/User"), computer.Books());
+}
+
+// Somebody works on a computer, in a program of his own.
+class AtWork {
+public:
+    AtWork(const Computer& computer, const std::function<void()>& work) {
+        fflush(stdout);
+        program = fork();
+        if (program != 0) return;
+        try {
+            SitDownAt(computer);
+            Database::LockedTries = 100; // the machine is slow
+            work();
+            EndSession();
+        } catch (const std::exception& problem) {
+            ADD_FAILURE() << computer.Name << ": " << problem.what();
+            Tell("given up");
+        }
+        fflush(stdout);
+        _exit(testing::Test::HasFailure());
+    }
+    ~AtWork() {
+        if (program) kill(program, SIGKILL);
+        End();
+    }
+    int End() { // 0 when all went well
+        int status = 0;
+        if (program) waitpid(std::exchange(program, 0), &status, 0);
+        return status;
+    }
+    bool IsRunning() {
+        if (program && waitpid(program, nullptr, WNOHANG) != 0) program = 0;
+        return program;
+    }
+
+private:
+    pid_t program;
+};
+
+void LogIn(const QString& user) {
+    QString problem = Security().Open();
+    if (problem.isEmpty() && Security().Companies().isEmpty()) RegisterSampleCompanies();
+    if (problem.isEmpty()) problem = StartSession(2, user).Reason;
+    if (!problem.isEmpty()) throw std::runtime_error(problem.toStdString());
+}
+
+// A run that pays so many bills
+bool Pay(const char* what, int bills) {
+    return RunInTransaction(CompanyDatabase(), QStringLiteral("Pay"), [&] {
+        QString reference;
+        QDate date;
+        ControlInfo().Update([&](clsControlInfo& information) {
+            date = information.EarliestGLPostingDate();
+            reference = BeginGLBatch(information, "AP", date);
+        });
+        GLBatch batch("AP", date, reference);
+        for (int bill = 1; bill <= bills; ++bill) {
+            const Money amount = Money::FromUnits(1'234'500 + bill * 100);
+            batch.Post(50400, 'D', amount, QLatin1String(what));
+            batch.Post(10100, 'C', amount, QLatin1String(what));
+        }
+    });
+}
+
+// The bills that the books hold; never half a one.
+int Paid(const char* what, Database& books = CompanyDatabase()) {
+    const Values found = books.Query(
+        QStringLiteral("SELECT count(*), total(Amount) FROM \"GL Postings\" WHERE Description = ?"),
+        {QString::fromLatin1(what)})[0];
+    EXPECT_EQ(found[1].ToDouble(), 0) << "debits and credits differ";
+    EXPECT_EQ(found[0].ToInt() % 2, 0);
+    return int(found[0].ToInt() / 2);
+}
+
+void ExpectSound() {
+    EXPECT_EQ(CompanyDatabase().QueryValue(QStringLiteral("PRAGMA integrity_check")).ToText(), u"ok");
+}
+
+// The power goes while the books are written: after so many pages of them.
+class PowerCut {
+public:
+    explicit PowerCut(int pages) {
+        left = pages;
+        real = sqlite3_vfs_find(nullptr);
+        failing = *real;
+        failing.zName = "failing";
+        failing.xOpen = Open;
+        sqlite3_vfs_register(&failing, 1);
+    }
+
+private:
+    static int Open(sqlite3_vfs*, const char* name, sqlite3_file* file, int flags, int* given) {
+        const int code = real->xOpen(real, name, file, flags, given);
+        if (code != SQLITE_OK || !(flags & SQLITE_OPEN_MAIN_DB)) return code;
+        methods = *file->pMethods;
+        write = methods.xWrite;
+        methods.xWrite = Write;
+        file->pMethods = &methods;
+        return code;
+    }
+    static int Write(sqlite3_file* file, const void* from, int size, sqlite3_int64 to) {
+        if (left-- == 0) raise(SIGKILL);
+        return write(file, from, size, to);
+    }
+
+    static inline int left = 0;
+    static inline sqlite3_vfs* real = nullptr;
+    static inline sqlite3_vfs failing;
+    static inline sqlite3_io_methods methods;
+    static inline int (*write)(sqlite3_file*, const void*, int, sqlite3_int64) = nullptr;
+};
+
+class OfficeTest : public testing::Test {
+protected:
+    OfficeTest() {
+        for (const QFileInfo& sign : QDir::temp().entryInfoList(QDir::Files)) QFile::remove(sign.filePath());
+    }
+    ScriptedUser User; // nobody is told anything else
+};
+
+} // namespace
+
+TEST_F(OfficeTest, TheProgramStartsForTheFirstTimeAndOnASecondComputer) {
+    const auto start = [](const char* user) {
+        return [user] {
+            const QByteArray program =
+                QFile::encodeName(QCoreApplication::applicationDirPath()) + "/trestlewood";
+            execl(program.constData(), program.constData(), "CO=2", user, nullptr);
+            throw std::runtime_error("The program is missing.");
+        };
+    };
+    const auto hasOpened = [](AtWork& program, const QString& session) {
+        WaitFor("for the company to open", [&] {
+            if (!program.IsRunning()) throw std::runtime_error("The program has ended.");
+            return QFile::exists(session);
+        });
+    };
+    AtWork office(Office, start("USER=Manager"));
+    hasOpened(office, Office.File("TW002-manager.session"));
+    AtWork yard(Yard, start("USER=Bookkeeper"));
+    hasOpened(yard, Yard.File("TW002-bookkeeper.session"));
+    EXPECT_TRUE(office.IsRunning());
+}
+
+TEST_F(OfficeTest, TwoPostAndReadAtTheSameTime) {
+    constexpr int runs = 10, bills = 5;
+    const auto work = [](const char* own, const char* others) {
+        return [=] {
+            LogIn(QLatin1String(own));
+            Tell(own);
+            Await(others);
+            for (int run = 1, seen = 0; run <= runs; ++run) {
+                EXPECT_TRUE(Pay(own, bills));
+                EXPECT_EQ(Paid(own), run * bills);
+                const int theirs = Paid(others);
+                EXPECT_GE(theirs, seen) << "what was posted stays";
+                seen = theirs;
+            }
+        };
+    };
+    AtWork office(Office, work("Manager", "Bookkeeper")), yard(Yard, work("Bookkeeper", "Manager"));
+    EXPECT_EQ(yard.End(), 0);
+    EXPECT_EQ(office.End(), 0);
+    AtWork later(Office, [] {
+        LogIn(SystemManager);
+        EXPECT_EQ(Paid("Manager"), runs * bills);
+        EXPECT_EQ(Paid("Bookkeeper"), runs * bills);
+        EXPECT_EQ(
+            CompanyDatabase()
+                .QueryValue(QStringLiteral("SELECT count(DISTINCT Reference) FROM \"GL Postings\" WHERE "
+                                           "Description IN ('Manager', 'Bookkeeper')"))
+                .ToInt(),
+            2 * runs);
+        ExpectSound();
+    });
+    EXPECT_EQ(later.End(), 0);
+}
+
+TEST_F(OfficeTest, NobodySeesASaveThatWasCutShort) {
+    AtWork office(Office, [] {
+        LogIn(SystemManager);
+        for (const char* cut : {"first", "second", "third"}) {
+            Await(cut);
+            EXPECT_EQ(Paid("cut short"), 0); // there is no journal yet, as this computer remembers
+            Tell("go on");
+            while (!QFile::exists(SignOf(cut) + QStringLiteral(" is over"))) EXPECT_EQ(Paid("cut short"), 0);
+            EXPECT_EQ(Paid("cut short"), 0);
+            EXPECT_TRUE(Pay(cut, 20));
+            EXPECT_EQ(Paid("cut short"), 0);
+            EXPECT_EQ(Paid(cut), 20);
+            EXPECT_EQ(Paid("yard"), 5);
+            ExpectSound();
+        }
+    });
+    // The first page only, and about half of them
+    for (const auto& [cut, pages] : {std::pair{"first", 1}, {"second", 5}, {"third", 10}}) {
+        AtWork yard(Yard, [cut = cut, pages = pages] {
+            LogIn(Bookkeeper);
+            EXPECT_TRUE(Paid("yard") > 0 || Pay("yard", 5));
+            const PowerCut soon(pages);
+            CompanyDatabase().Open(CompanyDatabasePath());
+            QFile::remove(SignOf("go on"));
+            Tell(cut);
+            Await("go on");
+            Pay("cut short", 200);
+        });
+        ASSERT_EQ(yard.End(), SIGKILL) << cut;
+        Tell(qPrintable(QLatin1String(cut) + QStringLiteral(" is over")));
+    }
+    EXPECT_EQ(office.End(), 0);
+}
+
+class SleepTest : public OfficeTest {
+protected:
+    // A computer is asleep with the books open while others replace them. When it wakes up, it saves nothing into the
+    // new ones, says so, and works in them after a new log-in.
+    void Replaces(const char* books, const std::function<void()>& before,
+                  const std::function<void()>& replace) {
+        AtWork yard(Yard, [&] {
+            LogIn(Bookkeeper);
+            EXPECT_TRUE(Pay(books, 3));
+            before();
+            Tell("asleep");
+            Await("replaced");
+            bool isTold = false;
+            User.Expect(QStringLiteral("exit the program and start it again"), AnswerOK,
+                        [&] { isTold = true; });
+            EXPECT_FALSE(Pay(books, 1));
+            EXPECT_TRUE(isTold);
+            EXPECT_THROW(CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Postings\"")),
+                         DatabaseError);
+            LogIn(Bookkeeper);
+            EXPECT_EQ(Paid(books), 3);
+            EXPECT_TRUE(Pay(books, 2));
+        });
+        AtWork office(Office, [&] {
+            Await("asleep");
+            EXPECT_EQ(Security().Open(), QString());
+            replace();
+            EXPECT_TRUE(CompanyLayout().Matches(CompanyDatabase()));
+            EXPECT_EQ(Paid(books), 3);
+            Tell("replaced");
+        });
+        EXPECT_EQ(office.End(), 0);
+        EXPECT_EQ(yard.End(), 0);
+        AtWork later(Office, [&] {
+            LogIn(SystemManager);
+            EXPECT_EQ(Paid(books), 5);
+            ExpectSound();
+        });
+        EXPECT_EQ(later.End(), 0);
+    }
+};
+
+TEST_F(SleepTest, BooksThatWereConvertedMeanwhile) {
+    Replaces(
+        "converted",
+        [] {
+            CompanyDatabase().ExecuteScript(QStringLiteral("DROP INDEX \"Locks By user\""));
+        }, // an older layout
+        [] {
+            EXPECT_EQ(StartSession(2, SystemManager).InTheWay, QStringList{QStringLiteral("bookkeeper")});
+            Session().Company = 2;
+            Session().DataPath = Office.Books();
+            ForgetSession(Bookkeeper); // since his computer seems to have stopped
+            LogIn(SystemManager);
+        });
+}
+
+TEST_F(SleepTest, BooksThatWereRestoredMeanwhile) {
+    Replaces(
+        "restored", [] {},
+        [] {
+            LogIn(SystemManager);
+            for (const QString& month : MonthArchives(Office.Books()).mid(2)) // each takes seconds
+                QFile::remove(Office.Books() + u'/' + month);
+            const QString backups = Office.File("backups");
+            EXPECT_EQ(MakeBackup(backups), QString());
+            EXPECT_EQ(MakeBackup(backups), QString()); // over the first one
+            EXPECT_TRUE(Pay("restored", 7));
+            ForgetSession(Bookkeeper);
+            QString kept;
+            EXPECT_EQ(RestoreBackup(BackupFileName(backups), &kept), QString());
+            Database former(kept, Database::ReadOnly);
+            EXPECT_EQ(Paid("restored", former), 10);
+            LogIn(SystemManager);
+        });
+}
