@@ -95,14 +95,29 @@ int Close(int file) {
     return realClose(file);
 }
 
+qint64 LengthNow(int file) { // -1: it can't be told
+    struct statx found;
+    return statx(file, "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, STATX_SIZE, &found) == 0
+               ? qint64(found.stx_size)
+               : -1;
+}
+
+// With this a save holds. When the answer of the server gets lost, it is asked again, so that nobody hears of a failure
+// that was none.
 int Unlink(const char* name) {
     if (!IsJournal(name)) return realUnlink(name);
-    const int file = realOpen(name, O_WRONLY | O_CLOEXEC | O_NOFOLLOW, 0);
-    if (file < 0) return -1;
-    const int result = ftruncate(file, 0) == 0 && fsync(file) == 0 ? 0 : -1, reason = errno;
-    realClose(file);
-    errno = reason;
-    return result;
+    for (int tries = 0; tries < 3; ++tries) {
+        const int file = realOpen(name, O_WRONLY | O_CLOEXEC | O_NOFOLLOW, 0);
+        if (file < 0 && errno == ENOENT) return -1;
+        if (file < 0) continue;
+        const bool isEmpty = ftruncate(file, 0) == 0 || LengthNow(file) == 0;
+        const int reason = errno;
+        if (isEmpty) fsync(file);
+        realClose(file);
+        if (isEmpty) return 0;
+        errno = reason;
+    }
+    return -1;
 }
 
 int Stat(const char* name, struct stat* found) {
@@ -111,12 +126,22 @@ int Stat(const char* name, struct stat* found) {
         errno = ENOENT;
         return -1;
     }
-    if (IsJournal(name)) {
-        struct statx present;
-        if (statx(AT_FDCWD, name, AT_STATX_FORCE_SYNC, STATX_SIZE, &present) != 0 && errno == ENOENT)
-            if (const int journal = OpenJournal(name); journal >= 0) realClose(journal);
+    if (!IsJournal(name)) return realStat(name, found);
+    struct statx present;
+    qint64 length = -1;
+    if (statx(AT_FDCWD, name, AT_STATX_FORCE_SYNC, STATX_SIZE, &present) == 0) {
+        length = qint64(present.stx_size);
+    } else if (errno == ENOENT) {
+        const int journal = OpenJournal(name);
+        if (journal < 0) return -1;
+        length = LengthNow(journal);
+        realClose(journal);
     }
-    return realStat(name, found);
+    *found = {};
+    found->st_mode = S_IFREG;
+    found->st_size =
+        length < 0 ? 1 : length; // SQLite then tries to read it, and doesn't take half a save for whole
+    return 0;
 }
 
 constexpr off_t Pending = 0x40000000, Reserved = Pending + 1,
@@ -165,10 +190,8 @@ int LockOnSMB(int file, const struct flock& wanted) {
         readers.l_type = F_RDLCK;
         Lock(file, readers);
     }
-    if (result == 0 && IsReaders(wanted) && wanted.l_type == F_RDLCK) {
-        struct statx found; // its length, as a colleague has left it
-        statx(file, "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, STATX_SIZE, &found);
-    }
+    if (result == 0 && IsReaders(wanted) && wanted.l_type == F_RDLCK)
+        LengthNow(file); // as a colleague has left it
     errno = reason;
     return result;
 }
