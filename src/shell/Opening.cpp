@@ -100,6 +100,10 @@ void EndOwnSessions() {
 class SessionHolder {
 public:
     explicit SessionHolder(const QString& user) : file(SessionFileName(user)), lines(ReadLines(file)) {
+        if (lines.isEmpty()) {
+            LookAnew(Session().DataPath);
+            lines = ReadLines(file);
+        }
         if (lines.isEmpty() && QFileInfo::exists(file) && !QFileInfo(file).isReadable())
             lines = QStringList{QString()}; // who may not read it can't tell; else it has just gone
     }

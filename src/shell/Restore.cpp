@@ -280,6 +280,7 @@ QString RestoreBackup(const QString& file, QString* replaced) {
 }
 
 QString FinishRestore() {
+    LookAnew(Session().DataPath);
     // Whoever has restored or repaired the books here may be doing so now, and nobody works in them before the end.
     if (!QFileInfo::exists(UnpackedFolder()) && !QFileInfo::exists(AcceptedFolder()) &&
         !QFileInfo(ReplacementLock()).isWritable())

@@ -238,7 +238,9 @@ QString clsSecurity::Open() {
                     "\n\nBegin a new list there?")
                     .arg(shown, namedBy);
             if (settings.contains(LastCompany) && !AskCarefully(question)) throw Abandoned{};
-            CreateStore(file);
+            const FileReplacement nobodyElseBegins(LockFile(file));
+            LookAnew(folder.path());
+            if (!QFileInfo::exists(file)) CreateStore(file);
         }
         UserStore().Open(file);
         if (!StoreLayout().Matches(UserStore())) StoreLayout().Upgrade(UserStore());
@@ -289,6 +291,7 @@ void clsSecurity::GivePassword(const QString& password) {
 void clsSecurity::Register(int number, const QString& name, const QString& dataFolder, bool isSample) {
     ChangeUserStore([&] {
         clsCompany company;
+        if (isSample && company.Read("=", number)) return; // another computer starts for the first time, too
         company.AddNew();
         company.Company = short(number);
         company.Name = name;

@@ -8,6 +8,7 @@
 #ifdef Q_OS_UNIX
 #include <cerrno>
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 #endif
 
@@ -146,6 +147,13 @@ bool ReachesDisk(QFile& file) {
     return fsync(file.handle()) == 0 || errno == EINVAL; // which some drives don't know
 #else
     return true;
+#endif
+}
+
+void LookAnew([[maybe_unused]] const QString& folder) {
+#ifdef Q_OS_LINUX
+    struct statx found;
+    statx(AT_FDCWD, QFile::encodeName(folder).constData(), AT_STATX_FORCE_SYNC, STATX_MTIME, &found);
 #endif
 }
 

@@ -22,6 +22,10 @@ bool CopyWhole(const QString& from, const QString& to);
 // may tell it only then, and only once.
 bool ReachesDisk(QFile& file);
 
+// What a colleague has made there in the last minute may still seem to be missing on a share (NFS), until somebody looks
+// anew.
+void LookAnew(const QString& folder);
+
 // These throw DatabaseError when they fail.
 //
 void WriteThrough(const QString& path);        // to the disk itself
