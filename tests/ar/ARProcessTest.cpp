@@ -286,7 +286,7 @@ TEST_F(ARProcessTest, MoneyReceivedWhileTheInvoiceIsOpenIsNotLost) {
     EXPECT_TRUE(Entry.Save(Wrong));
 }
 
-TEST_F(ARProcessTest, SalesTaxIsSpokenOfOnlyWhereThereIsSome) {
+TEST_F(ARProcessTest, APaidInvoiceThatIsLoweredLeadsToACreditMemo) {
     struct : Consenting {
         int Message(const QString& text, int, const QString&) override {
             Said = text;
@@ -308,6 +308,7 @@ TEST_F(ARProcessTest, SalesTaxIsSpokenOfOnlyWhereThereIsSome) {
         EXPECT_FALSE(Entry.Save(Wrong));
         SetUserInterface(&User);
         EXPECT_EQ(listener.Said.contains(u"sales tax"), tax != 0) << listener.Said.toStdString();
+        EXPECT_TRUE(listener.Said.contains(u"enter a credit memo for the difference"));
     }
 }
 
