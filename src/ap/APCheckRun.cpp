@@ -190,8 +190,9 @@ QString NoCheckText(const QString& vendor, Money total) {
                        .arg(vendor.trimmed(), total.ToText());
     if (total.IsZero())
         text += QStringLiteral("\n\nTo settle an invoice with a credit memo, open the invoice in \"Invoices "
-                               "and Credit Memos\", press \"Apply Payments\" and enter a check number.  Then "
-                               "do the same on the credit memo, with the same number.");
+                               "and Credit Memos\", press \"Apply Payments\" and enter a check number that "
+                               "no form has, such as 1.  Then do the same on the credit memo, with the same "
+                               "number.");
     else
         text += QStringLiteral(
             "\n\nSet this vendor's credit memos to \"None\" until there are enough invoices to use them.");

@@ -844,11 +844,10 @@ bool APInvoiceEdit::Remove(const QString& title) {
         RequireUnchanged();
         if (!DeletionLeavesChecks()) throw Abandoned{};
         clsAPInvoice stored;
-        if (stored.Read("=", Invoice.Vendor(), Invoice.Invoice(),
-                        hasCopy ? clsAPInvoice::Pending : clsAPInvoice::Processed))
-            stored.MakePending(clsAPInvoice::Remove);
-        else
-            stored.Begin(Vendor, Invoice.Invoice());
+        if (!stored.Read("=", Invoice.Vendor(), Invoice.Invoice(),
+                         hasCopy ? clsAPInvoice::Pending : clsAPInvoice::Processed))
+            return; // it was never saved
+        stored.MakePending(clsAPInvoice::Remove);
         EndedOrder order(stored.PO());
         if (state == WaitingDeletion) {
             order.Bill(stored);

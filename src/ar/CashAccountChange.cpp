@@ -70,7 +70,7 @@ void FollowCashAccount(int former) {
              : QString();
     const QString title = QStringLiteral("Control Information");
     if (found.isEmpty()) {
-        if (kept) AppMsgBox(stay, InformationIcon, title);
+        if (kept && AppMsgBox(stay, OKCancel | InformationIcon, title) == AnswerCancel) throw Abandoned{};
         return;
     }
     const QString question =

@@ -187,12 +187,17 @@ bool InvoiceEntry::Check(const FieldBase*& wrong) {
     const Money net = Invoice.NetAmount(), paid = Invoice.TotalPayments();
     if (paid > net) {
         clsARInvoice billed;
-        const bool hadTax =
-            billed.Read("=", Invoice.Customer(), Invoice.Invoice(), clsARInvoice::ProcessedCopy) &&
-            billed.SalesTax();
+        QString advice;
+        if (billed.Read("=", Invoice.Customer(), Invoice.Invoice(), clsARInvoice::ProcessedCopy)) {
+            if (billed.SalesTax()) advice = HowToGiveTaxBack;
+            if (Invoice.InvType() != clsARInvoice::CreditMemos)
+                advice +=
+                    QStringLiteral("\n\nIf too much was billed, leave the invoice as it was, and enter a "
+                                   "credit memo for the difference.");
+        }
         return Refuse(QStringLiteral("Total payments (%1) exceed the net invoice amount (%2).")
                           .arg(paid.ToText(), net.ToText()) +
-                      (hadTax ? HowToGiveTaxBack : QString()));
+                      advice);
     }
     if (!Invoice.InvoiceDate().isValid()) {
         wrong = &Invoice.InvoiceDate;

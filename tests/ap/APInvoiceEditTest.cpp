@@ -446,6 +446,15 @@ TEST_F(InvoiceEntry, AProcessedInvoiceIsChangedAndDeletedThroughACopy) {
     EXPECT_EQ(stored.Description(), u"Nails");
 }
 
+TEST_F(InvoiceEntry, DeletingWhatWasNeverSavedLeavesNothingToProcess) {
+    Enter();
+    User.Expect(QStringLiteral("Delete this invoice?"), AnswerYes);
+    ASSERT_TRUE(Edit.Delete());
+    EXPECT_EQ(clsAPInvoice().RecordCount(), 0);
+    Open(); // to type it anew
+    EXPECT_EQ(Edit.State(), APInvoiceEdit::New);
+}
+
 TEST_F(InvoiceEntry, ChecksDoNotBecomeNegative) {
     SavePaid(1050, 40_usd);
     Process();

@@ -205,7 +205,10 @@ TEST_F(CheckRunTest, ACreditMemoWithALineOnHoldKeepsTheRestOfItsCredit) {
     EXPECT_EQ(ControlInfo().NextCheckNumber(), 1002);
 
     Bill("ACE", "3", {{40_usd}});
-    User.Expect("is $0.00.\nChecks must have positive amounts.\n\nTo settle an invoice with a credit memo");
+    User.Expect(
+        "is $0.00.\nChecks must have positive amounts.\n\nTo settle an invoice with a credit memo, open the "
+        "invoice in \"Invoices and Credit Memos\", press \"Apply Payments\" and enter a check number that no "
+        "form has");
     EXPECT_FALSE(RunOf({{"ACE", "2", Pay}, {"ACE", "3", Pay}}).Process());
 }
 

@@ -1,6 +1,7 @@
 #include "ar/ARProcess.h"
 #include "TwoUsers.h"
 #include "ar/ARLibrary.h"
+#include "ar/CashAccountChange.h"
 #include "ar/CustomerYearEnd.h"
 #include "ar/InvoiceEntry.h"
 #include "ar/Receivables.h"
@@ -286,7 +287,7 @@ TEST_F(ARProcessTest, MoneyReceivedWhileTheInvoiceIsOpenIsNotLost) {
     EXPECT_TRUE(Entry.Save(Wrong));
 }
 
-TEST_F(ARProcessTest, SalesTaxIsSpokenOfOnlyWhereThereIsSome) {
+TEST_F(ARProcessTest, APaidInvoiceThatIsLoweredLeadsToACreditMemo) {
     struct : Consenting {
         int Message(const QString& text, int, const QString&) override {
             Said = text;
@@ -308,7 +309,21 @@ TEST_F(ARProcessTest, SalesTaxIsSpokenOfOnlyWhereThereIsSome) {
         EXPECT_FALSE(Entry.Save(Wrong));
         SetUserInterface(&User);
         EXPECT_EQ(listener.Said.contains(u"sales tax"), tax != 0) << listener.Said.toStdString();
+        EXPECT_TRUE(listener.Said.contains(u"enter a credit memo for the difference"));
     }
+}
+
+TEST_F(ARProcessTest, AMistypedCashAccountIsTakenBackAlsoWhereInvoicesKeepTheirs) {
+    clsARInvoice invoice;
+    Begin(invoice, "1001", clsARInvoice::ProcessedCopy);
+    ASSERT_TRUE(invoice.Save());
+    ReceivablesTest::Pay(invoice, 400_usd);
+    const int former = invoice.CashAccount();
+    User.Expect("1 open invoice with payments keeps", AnswerCancel);
+    EXPECT_FALSE(RunInTransaction(CompanyDatabase(), QStringLiteral("Control Information"), [former] {
+        ControlInfo().Update([](clsControlInfo& company) { company.ARCashAccount = 10300; });
+        FollowCashAccount(former);
+    }));
 }
 
 TEST_F(ARProcessTest, APaymentOfNothingTakesOffTheOneThatWaits) {

@@ -32,13 +32,20 @@ void frmAPEditChecks::Load() {
     picked.clear();
     QList<QStringList> rows;
     std::optional<ReadLock> together(std::in_place, CompanyDatabase());
+    // Other checks of 0.00 have settled an invoice by a credit memo.
+    const auto isUnprocessed = [](const clsAPCheck& row) {
+        return !row.Vendor().isEmpty() && !row.Amount() &&
+               !CompanyDatabase()
+                    .QueryValue("SELECT count(*) FROM \"AP Payments\" WHERE \"Check\" = ? AND Type = 1",
+                                {row.Check()})
+                    .ToInt();
+    };
     for (const clsAPCheck& row : Each(check)) {
         const QString number = QString::number(row.Check()), vendor = row.Vendor();
         listed[row.Check()] = {{row.Check(), vendor, row.CheckDate(), row.Amount()}, row.Printed()};
-        rows.append(
-            {number, vendor, payees.Of(row), DateText(row.CheckDate()),
-             !vendor.isEmpty() && !row.Amount() ? QStringLiteral("Unprocessed") : row.Amount().ToText(),
-             row.Printed() ? QStringLiteral("Yes") : QStringLiteral("No"), number});
+        rows.append({number, vendor, payees.Of(row), DateText(row.CheckDate()),
+                     isUnprocessed(row) ? QStringLiteral("Unprocessed") : row.Amount().ToText(),
+                     row.Printed() ? QStringLiteral("Yes") : QStringLiteral("No"), number});
     }
     together.reset();
     Grid.SetRows(rows);

@@ -31,6 +31,15 @@ protected:
 
 } // namespace
 
+TEST_F(CheckWindows, ACheckThatHasSettledACreditMemoIsProcessed) {
+    Bill("BOB", "19", {{40_usd}});
+    Bill("BOB", "20", {{-40_usd}});
+    AddPayment("BOB", "19", 1005, 40_usd);
+    AddPayment("BOB", "20", 1005, -40_usd);
+    AddCheck(1005, "BOB", 0_usd);
+    EXPECT_EQ(Row(OpenWindow<frmAPEditChecks>(), 4), u"1005|BOB|Bob's Plumbing|09/15/2010|$0.00|No");
+}
+
 TEST_F(CheckWindows, ChecksAreCorrectedAndVoidedAtOnce) {
     ReportTray tray;
     auto& window = OpenWindow<frmAPEditChecks>();
