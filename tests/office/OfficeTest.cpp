@@ -288,6 +288,29 @@ TEST_F(OfficeTest, NobodySeesASaveThatWasCutShort) {
     EXPECT_EQ(office.End(), 0);
 }
 
+TEST_F(OfficeTest, WhatAFullServerRefusesIsToldAndDoesNotComeBack) {
+    AtWork office(Office, [] {
+        LogIn(SystemManager);
+        EXPECT_TRUE(Pay("before", 3));
+        QFile rest(Office.File("rest"));
+        ASSERT_TRUE(rest.open(QFile::WriteOnly));
+        const QByteArray block(1 << 20, 'x');
+        while (rest.write(block) == block.size() && rest.flush() && fsync(rest.handle()) == 0) {
+        }
+        EXPECT_GT(rest.size(), 0);
+        ScriptedUser user;
+        user.Expect(QStringLiteral("TW002.MDB could not be read or written, so nothing was saved."));
+        EXPECT_FALSE(Pay("refused", 200));
+        EXPECT_EQ(Paid("refused"), 0);
+        rest.remove();
+        EXPECT_TRUE(Pay("after", 3));
+        EXPECT_EQ(Paid("refused"), 0);
+        EXPECT_EQ(Paid("before") + Paid("after"), 6);
+        ExpectSound();
+    });
+    EXPECT_EQ(office.End(), 0);
+}
+
 class SleepTest : public OfficeTest {
 protected:
     // A computer is asleep with the books open while others replace them. When it wakes up, it saves nothing into the

@@ -7,7 +7,7 @@ mount -t hostfs results /opt -o "$RESULTS"
 exec >/opt/log 2>&1
 mount -t proc proc /proc
 mount -t tmpfs new /run
-mount -t tmpfs new /srv
+mount -t tmpfs -o size=200m new /srv # a test fills it
 mkdir -m 777 /run/tmp
 mkdir -m 2770 /srv/books # for all in its group
 export TMPDIR=/run/tmp
