@@ -885,7 +885,9 @@ TEST_F(ProgramTest, AFileThatIsWrittenAnewIsOldOrNewAfterACrash) {
             EXPECT_TRUE(text == u"old" || text == u"new") << renamings;
             FinishMove(notes);
             EXPECT_EQ(Content(notes), text.toUtf8()) << renamings;
-            if (isKept && text == u"new") EXPECT_EQ(Content(kept), "old") << renamings;
+            if (isKept && text == u"new") {
+                EXPECT_EQ(Content(kept), "old") << renamings;
+            }
             if (isKept) QFile::remove(kept);
             if (ended != 0) {
                 EXPECT_EQ(text, u"new");
