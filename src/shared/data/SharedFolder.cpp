@@ -179,9 +179,12 @@ int Control(int file, int command, ...) {
     void* argument = va_arg(rest, void*);
     va_end(rest);
     const auto found = files.find(file);
-    return command == F_SETLK && found != files.end() && found->second.Where == SMB
-               ? LockOnSMB(file, *static_cast<struct flock*>(argument))
-               : realControl(file, command, argument);
+    const bool isOnSMB = found != files.end() && found->second.Where == SMB;
+    // Linux finds out whether somebody saves by taking his lock for a moment. Two who ask at the same time must not take
+    // each other for one who does: both would read what a crash has left half written. Shared locks don't meet.
+    if (isOnSMB && command == F_GETLK) static_cast<struct flock*>(argument)->l_type = F_RDLCK;
+    return isOnSMB && command == F_SETLK ? LockOnSMB(file, *static_cast<struct flock*>(argument))
+                                         : realControl(file, command, argument);
 }
 
 template <class Call> void Replace(const char* name, Call*& real, Call* ours) {
