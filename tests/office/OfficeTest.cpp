@@ -314,6 +314,20 @@ TEST_F(OfficeTest, TwoWhoLookForSomebodyWhoSavesDoNotFindEachOther) {
     EXPECT_EQ(office.End(), 0);
 }
 
+TEST_F(OfficeTest, ASaveHoldsWhoseJournalSomebodyTidiesUp) {
+    AtWork office(Office, [] {
+        LogIn(SystemManager);
+        EXPECT_TRUE(RunInTransaction(CompanyDatabase(), QStringLiteral("Pay"), [] {
+            Pay("tidied up", 3);
+            EXPECT_TRUE(QFile::remove(CompanyDatabase().FileName() + QStringLiteral("-journal")));
+        }));
+        EXPECT_EQ(Paid("tidied up"), 3);
+        EXPECT_TRUE(Pay("tidied up", 1));
+        ExpectSound();
+    });
+    EXPECT_EQ(office.End(), 0);
+}
+
 class SleepTest : public OfficeTest {
 protected:
     // A computer is asleep with the books open while others replace them. When it wakes up, it saves nothing into the

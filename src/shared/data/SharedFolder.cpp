@@ -98,7 +98,7 @@ int Close(int file) {
 int Unlink(const char* name) {
     if (!IsJournal(name)) return realUnlink(name);
     const int file = realOpen(name, O_WRONLY | O_CLOEXEC | O_NOFOLLOW, 0);
-    if (file < 0) return -1;
+    if (file < 0) return errno == ENOENT ? 0 : -1; // somebody has tidied up: the save holds without it
     const int result = ftruncate(file, 0) == 0 && fsync(file) == 0 ? 0 : -1, reason = errno;
     realClose(file);
     errno = reason;
