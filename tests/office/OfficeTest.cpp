@@ -311,6 +311,46 @@ TEST_F(OfficeTest, WhatAFullServerRefusesIsToldAndDoesNotComeBack) {
     EXPECT_EQ(office.End(), 0);
 }
 
+TEST_F(OfficeTest, TwoWhoLookForSomebodyWhoSavesDoNotFindEachOther) {
+    const auto look = [](const char* own, const char* others) {
+        return [=] {
+            LogIn(QLatin1String(own));
+            sqlite3_file* file = nullptr;
+            sqlite3_file_control(sqlite3_db_handle(CompanyDatabase().Prepared("SELECT 1")), "main",
+                                 SQLITE_FCNTL_FILE_POINTER, &file);
+            Tell(own);
+            Await(others);
+            int found = 0;
+            for (int look = 0; look < 300; ++look) {
+                int isSaving = 0;
+                file->pMethods->xCheckReservedLock(file, &isSaving);
+                found += isSaving;
+            }
+            EXPECT_EQ(found, 0);
+            Tell(qPrintable(QLatin1String(own) + QStringLiteral(" has looked")));
+            Await(
+                qPrintable(QLatin1String(others) + QStringLiteral(" has looked"))); // who logs out does save
+        };
+    };
+    AtWork office(Office, look("Manager", "Bookkeeper")), yard(Yard, look("Bookkeeper", "Manager"));
+    EXPECT_EQ(yard.End(), 0);
+    EXPECT_EQ(office.End(), 0);
+}
+
+TEST_F(OfficeTest, ASaveHoldsWhoseJournalSomebodyTidiesUp) {
+    AtWork office(Office, [] {
+        LogIn(SystemManager);
+        EXPECT_TRUE(RunInTransaction(CompanyDatabase(), QStringLiteral("Pay"), [] {
+            Pay("tidied up", 3);
+            EXPECT_TRUE(QFile::remove(CompanyDatabase().FileName() + QStringLiteral("-journal")));
+        }));
+        EXPECT_EQ(Paid("tidied up"), 3);
+        EXPECT_TRUE(Pay("tidied up", 1));
+        ExpectSound();
+    });
+    EXPECT_EQ(office.End(), 0);
+}
+
 class SleepTest : public OfficeTest {
 protected:
     // A computer is asleep with the books open while others replace them. When it wakes up, it saves nothing into the

@@ -108,7 +108,7 @@ int Unlink(const char* name) {
     if (!IsJournal(name)) return realUnlink(name);
     for (int tries = 0; tries < 3; ++tries) {
         const int file = realOpen(name, O_WRONLY | O_CLOEXEC | O_NOFOLLOW, 0);
-        if (file < 0 && errno == ENOENT) return -1;
+        if (file < 0 && errno == ENOENT) return 0; // somebody has tidied up: the save holds without it
         if (file < 0) continue;
         const bool isEmpty = ftruncate(file, 0) == 0 || LengthNow(file) == 0;
         const int reason = errno;
@@ -202,9 +202,12 @@ int Control(int file, int command, ...) {
     void* argument = va_arg(rest, void*);
     va_end(rest);
     const auto found = files.find(file);
-    return command == F_SETLK && found != files.end() && found->second.Where == SMB
-               ? LockOnSMB(file, *static_cast<struct flock*>(argument))
-               : realControl(file, command, argument);
+    const bool isOnSMB = found != files.end() && found->second.Where == SMB;
+    // Linux finds out whether somebody saves by taking his lock for a moment. Two who ask at the same time must not take
+    // each other for one who does: both would read what a crash has left half written. Shared locks don't meet.
+    if (isOnSMB && command == F_GETLK) static_cast<struct flock*>(argument)->l_type = F_RDLCK;
+    return isOnSMB && command == F_SETLK ? LockOnSMB(file, *static_cast<struct flock*>(argument))
+                                         : realControl(file, command, argument);
 }
 
 template <class Call> void Replace(const char* name, Call*& real, Call* ours) {
