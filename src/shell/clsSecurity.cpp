@@ -145,6 +145,7 @@ void FollowUserStore() {
 
 void ChangeUserStore(const std::function<void()>& work) {
     if (UserStore().InTransaction()) return work();
+    ReadLock::EndAll(); // nobody waits for one file and keeps others from saving in another
     const FileReplacement noCopyTakesItsPlace(LockFile(UserStore().FileName()));
     FollowUserStore();
     try {

@@ -210,7 +210,7 @@ TEST_F(OfficeTest, TheProgramStartsForTheFirstTimeAndOnASecondComputer) {
     const auto hasOpened = [](AtWork& program, const QString& session) {
         WaitFor("for the company to open", [&] {
             if (!program.IsRunning()) throw std::runtime_error("The program has ended.");
-            return QFile::exists(session);
+            return QFileInfo(session).size() > 0;
         });
     };
     AtWork office(Office, start("USER=Manager"));

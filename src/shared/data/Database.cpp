@@ -256,7 +256,7 @@ sqlite3_stmt* Database::Prepared(const QByteArray& sql) {
 
 bool Database::StepRow(sqlite3_stmt* statement) {
     if (undone) throw *undone;
-    if (hasFailed && sqlite3_get_autocommit(handle)) {
+    if (hasFailed && (reading || sqlite3_get_autocommit(handle))) {
         hasFailed = false;
         sqlite3_db_release_memory(handle);
     }
@@ -385,6 +385,7 @@ void Database::Detach(const QByteArray& schema) {
 }
 
 void Database::ReplaceContent(const QString& path, const std::function<void(int)>& progress) {
+    if (reading) reading->End();
     const Database source(path, ReadOnly);
     CheckedLayouts.clear();
     ++SchemaStamp;

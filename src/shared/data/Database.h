@@ -148,8 +148,8 @@ private:
 //     const ReadLock together(CompanyDatabase());
 //     for (clsAPInvoice& invoice : Each(row, "UnpaidInvoices")) …
 //
-// It is for loops that only read: meanwhile nobody else can save. Whoever writes or shows a message inside
-// ends it there; what follows is read as without it. Inside a transaction or another one it does nothing.
+// It is for loops that only read: meanwhile nobody else can save. Whoever writes, shows a message or waits for the user
+// inside ends it there; what follows is read as without it. Inside a transaction or another one it does nothing.
 class ReadLock {
 public:
     explicit ReadLock(Database& database);

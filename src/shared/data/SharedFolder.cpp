@@ -7,6 +7,7 @@
 #include <fcntl.h>
 #include <sqlite3.h>
 #include <sys/stat.h>
+#include <sys/sysmacros.h>
 #include <sys/vfs.h>
 #include <unistd.h>
 
@@ -17,6 +18,7 @@ int (*realOpen)(const char*, int, int) = nullptr;
 int (*realClose)(int) = nullptr;
 int (*realControl)(int, int, ...) = nullptr;
 int (*realStat)(const char*, struct stat*) = nullptr;
+int (*realFileStat)(int, struct stat*) = nullptr;
 int (*realUnlink)(const char*) = nullptr;
 
 enum Server { None, NFS, SMB };
@@ -144,6 +146,21 @@ int Stat(const char* name, struct stat* found) {
     return 0;
 }
 
+// Without the time of the last access, for which a server (NFS) is asked again after each read.
+int FileStat(int file, struct stat* found) {
+    struct statx present;
+    if (!files.contains(file) ||
+        statx(file, "", AT_EMPTY_PATH, STATX_INO | STATX_MODE | STATX_NLINK | STATX_SIZE, &present) != 0)
+        return realFileStat(file, found);
+    *found = {};
+    found->st_dev = makedev(present.stx_dev_major, present.stx_dev_minor);
+    found->st_ino = present.stx_ino;
+    found->st_mode = present.stx_mode;
+    found->st_nlink = present.stx_nlink;
+    found->st_size = off_t(present.stx_size);
+    return 0;
+}
+
 constexpr off_t Pending = 0x40000000, Reserved = Pending + 1,
                 Readers = Pending + 2; // the bytes that SQLite locks
 
@@ -196,18 +213,30 @@ int LockOnSMB(int file, const struct flock& wanted) {
     return result;
 }
 
+// A reader only asks whether somebody waits to write: it is the lock on the readers' bytes that keeps both apart.
+int LockOnNFS(int file, const struct flock& wanted) {
+    struct flock lock = wanted;
+    const bool asks = wanted.l_type == F_RDLCK && wanted.l_start == Pending;
+    const int result = realControl(file, asks ? F_GETLK : F_SETLK, &lock);
+    if (!asks || result != 0 || lock.l_type == F_UNLCK) return result;
+    errno = EAGAIN;
+    return -1;
+}
+
 int Control(int file, int command, ...) {
     va_list rest;
     va_start(rest, command);
     void* argument = va_arg(rest, void*);
     va_end(rest);
     const auto found = files.find(file);
-    const bool isOnSMB = found != files.end() && found->second.Where == SMB;
+    const Server where = found == files.end() ? None : found->second.Where;
+    auto& lock = *static_cast<struct flock*>(argument);
+    if (where == SMB && command == F_SETLK) return LockOnSMB(file, lock);
+    if (where == NFS && command == F_SETLK) return LockOnNFS(file, lock);
     // Linux finds out whether somebody saves by taking his lock for a moment. Two who ask at the same time must not take
     // each other for one who does: both would read what a crash has left half written. Shared locks don't meet.
-    if (isOnSMB && command == F_GETLK) static_cast<struct flock*>(argument)->l_type = F_RDLCK;
-    return isOnSMB && command == F_SETLK ? LockOnSMB(file, *static_cast<struct flock*>(argument))
-                                         : realControl(file, command, argument);
+    if (where == SMB && command == F_GETLK) lock.l_type = F_RDLCK;
+    return realControl(file, command, argument);
 }
 
 template <class Call> void Replace(const char* name, Call*& real, Call* ours) {
@@ -224,6 +253,7 @@ void MindSharedFolders() {
     Replace("close", realClose, Close);
     Replace("fcntl", realControl, Control);
     Replace("stat", realStat, Stat);
+    Replace("fstat", realFileStat, FileStat);
     Replace("unlink", realUnlink, Unlink);
 }
 #else

@@ -2,6 +2,7 @@
 
 #include "shared/window/LineIcon.h"
 #include "shared/window/MainWindow.h"
+#include <QAbstractEventDispatcher>
 #include <QElapsedTimer>
 #include <QMessageBox>
 #include <QPlainTextEdit>
@@ -194,6 +195,12 @@ static bool IsTakenByDate(QObject* receiver, const QEvent* event) {
             break;
         }
     return taken;
+}
+
+Application::Application(int& argumentCount, char** arguments) : QApplication(argumentCount, arguments) {
+    // Others can save whenever the program waits for its user, be it in a message, a dialog or a list.
+    connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, this,
+            &ReadLock::EndAll);
 }
 
 bool Application::notify(QObject* receiver, QEvent* event) {

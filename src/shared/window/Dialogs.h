@@ -8,7 +8,7 @@ class ProgressWindow;
 // Delivers the events. What a window has left uncaught is said here, so that no error ends the program.
 class Application : public QApplication {
 public:
-    using QApplication::QApplication;
+    Application(int& argumentCount, char** arguments);
     bool notify(QObject* receiver, QEvent* event) override;
 };
 

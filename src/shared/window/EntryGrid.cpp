@@ -941,6 +941,7 @@ void EntryGrid::Step(int direction) {
 }
 
 void EntryGrid::Pass(int direction) {
+    const ReadLock together(CompanyDatabase()); // for the check of this cell and the proposal in the next
     if (EmptyRowEnds && direction > 0 && IsEmptyRow(CurrentRow())) return Leave(true);
     Step(direction);
 }

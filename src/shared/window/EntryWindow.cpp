@@ -272,6 +272,7 @@ bool EntryWindow::TakeOtherKey() {
 }
 
 bool EntryWindow::Save() {
+    const ReadLock together(CompanyDatabase()); // until the entry is written
     if (!open || !CommitGrids() || IsKeyTaken() || !SaveEntry()) return false;
     NextEntry();
     ShowStatus(SavedText);

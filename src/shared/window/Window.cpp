@@ -403,6 +403,7 @@ bool Window::Settle() {
 
 bool Window::Finish(InputPart* part) {
     const QScopedValueRollback once(finishing, true);
+    const ReadLock together(CompanyDatabase()); // for all that the field's check looks up
     bool finished = false;
     Act([&] {
         auto* entry = dynamic_cast<Entry*>(part);

@@ -136,6 +136,53 @@ TEST_F(EntryTest, AnEntryIsTypedAndSavedByKeyboardAlone) {
     EXPECT_EQ(clsLock().RecordCount(), 0);
 }
 
+TEST_F(EntryTest, AKeyLocksTheBooksOnceAndNeverWhileTheProgramWaits) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("TW001.MDB"));
+    CompanyDatabase().Execute(QStringLiteral("VACUUM INTO ?"), {path});
+    CompanyDatabase().Open(path);
+    Database colleague(path);
+    const QScopedValueRollback soon(Database::LockedTries, 0);
+    QStringList saved;
+    const auto trySaving = [&](const char* when) {
+        try {
+            colleague.Execute(QStringLiteral("UPDATE \"Control Information\" SET City = 'Reno'"));
+            saved << QString::fromLatin1(when);
+        } catch (const DatabaseError& problem) {
+            EXPECT_TRUE(problem.IsBusy());
+        }
+    };
+    const auto check = [&] {
+        Stored.MoveFirst();
+        trySaving("between two reads");
+        QEventLoop dialog;
+        QTimer::singleShot(50, &dialog, [&] {
+            trySaving("in a dialog");
+            dialog.quit();
+        });
+        dialog.exec();
+        return true;
+    };
+    window->Name.Check(check);
+    window->Note.Check(check);
+    Type("7");
+    Press(Qt::Key_Tab);
+    Type("Hinge");
+    Press(Qt::Key_Tab);
+    trySaving("after a field");
+    window->Lines.FocusHere();
+    Type("2");
+    Press(Qt::Key_Tab);
+    Type("Footing");
+    Press(Qt::Key_Tab);
+    trySaving("after a cell");
+    EXPECT_EQ(saved, QStringList({"in a dialog", "after a field", "in a dialog", "after a cell"}));
+    Press(Qt::Key_Escape);
+    PressAlt(Qt::Key_S);
+    trySaving("after the save");
+    EXPECT_EQ(saved.size(), 5);
+}
+
 TEST_F(EntryTest, AGridRowIsEnteredByKeyboardAlone) {
     Type("7");
     Press(Qt::Key_Tab);
