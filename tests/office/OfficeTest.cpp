@@ -154,11 +154,13 @@ void ExpectSound() {
     EXPECT_EQ(CompanyDatabase().QueryValue(QStringLiteral("PRAGMA integrity_check")).ToText(), u"ok");
 }
 
-// The power goes while the books are written: after so many pages of them.
+// The power goes while the books are written: after so many pages of them. Or something else happens then.
 class PowerCut {
 public:
-    explicit PowerCut(int pages) {
+    explicit PowerCut(
+        int pages, const std::function<void()>& event = [] { raise(SIGKILL); }) {
         left = pages;
+        happens = event;
         real = sqlite3_vfs_find(nullptr);
         failing = *real;
         failing.zName = "failing";
@@ -177,11 +179,12 @@ private:
         return code;
     }
     static int Write(sqlite3_file* file, const void* from, int size, sqlite3_int64 to) {
-        if (left-- == 0) raise(SIGKILL);
+        if (left-- == 0) happens();
         return write(file, from, size, to);
     }
 
     static inline int left = 0;
+    static inline std::function<void()> happens;
     static inline sqlite3_vfs* real = nullptr;
     static inline sqlite3_vfs failing;
     static inline sqlite3_io_methods methods;
@@ -349,6 +352,38 @@ TEST_F(OfficeTest, ASaveHoldsWhoseJournalSomebodyTidiesUp) {
         ExpectSound();
     });
     EXPECT_EQ(office.End(), 0);
+}
+
+TEST_F(OfficeTest, ASaveThatTheServerHasForgottenWritesNothingMore) {
+    if (qgetenv("KIND") != "smb") GTEST_SKIP() << "Linux minds it on NFS";
+    AtWork yard(Yard, [&] {
+        LogIn(Bookkeeper);
+        const PowerCut pause(5, [] {
+            Tell("in mid-save");
+            Await("overtaken");
+        });
+        CompanyDatabase().Open(CompanyDatabasePath());
+        User.Expect(QStringLiteral("nothing was saved"), AnswerOK);
+        EXPECT_FALSE(Pay("forgotten", 200));
+        EXPECT_EQ(Paid("forgotten"), 0);
+        EXPECT_EQ(Paid("overtaking"), 5);
+    });
+    Await("in mid-save");
+    EXPECT_EQ(system("pkill -9 smbd; sleep 1; smbd -D -l /run/samba -s /run/samba/smb.conf"), 0);
+    AtWork office(Office, [] {
+        LogIn(SystemManager);
+        EXPECT_TRUE(Pay("overtaking", 5));
+        Tell("overtaken");
+    });
+    EXPECT_EQ(office.End(), 0);
+    EXPECT_EQ(yard.End(), 0);
+    AtWork later(Office, [] {
+        LogIn(SystemManager);
+        EXPECT_EQ(Paid("forgotten"), 0);
+        EXPECT_EQ(Paid("overtaking"), 5);
+        ExpectSound();
+    });
+    EXPECT_EQ(later.End(), 0);
 }
 
 class SleepTest : public OfficeTest {

@@ -20,6 +20,7 @@ int (*realControl)(int, int, ...) = nullptr;
 int (*realStat)(const char*, struct stat*) = nullptr;
 int (*realFileStat)(int, struct stat*) = nullptr;
 int (*realUnlink)(const char*) = nullptr;
+ssize_t (*realWrite)(int, const void*, size_t, off_t) = nullptr;
 
 enum Server { None, NFS, SMB };
 
@@ -27,11 +28,17 @@ struct OpenFile {
     Server Where;
     dev_t Disk;
     ino_t File;
+    QByteArray Name;
     std::optional<std::array<char, 16>> Saves = {}; // what the file's header counted when a save began
+    time_t Asked = 0; // when it was last seen that the save that is being written holds
     bool IsSame(const OpenFile& other) const { return Disk == other.Disk && File == other.File; }
 };
 auto& files = *new std::map<int, OpenFile>;        // of databases on a server; some close last of all
 auto& folders = *new std::map<QByteArray, Server>; // of all databases so far
+// The number that stands in a journal's header, at random, for those of this program's saves
+using Number = std::array<char, 4>;
+constexpr off_t PlaceOfNumber = 12;
+auto& ownJournals = *new std::map<QByteArray, Number>;
 
 Server ServerOf(int file) {
     struct statfs system;
@@ -75,9 +82,11 @@ int OpenJournal(const char* name) {
 int Open(const char* name, int flags, int mode) {
     int file = realOpen(name, flags, mode);
     if (IsJournal(name)) {
+        ownJournals.erase(name);
         // Somebody has left it who can't share it.
         if (file < 0 && errno == EACCES && flags & O_CREAT && realUnlink(name) == 0)
             file = realOpen(name, flags, mode);
+        if (file >= 0 && folders[FolderOf(name)] == SMB) files[file] = {SMB, 0, 0, name};
         return file;
     }
     struct stat found;
@@ -85,7 +94,7 @@ int Open(const char* name, int flags, int mode) {
     const Server server = ServerOf(file);
     folders[FolderOf(name)] = server;
     if (server == None) return file;
-    files[file] = {server, found.st_dev, found.st_ino};
+    files[file] = {server, found.st_dev, found.st_ino, name};
     if (HasName(name, ".mdb"))
         if (const int journal = OpenJournal((name + QByteArray("-journal")).constData()); journal >= 0)
             realClose(journal);
@@ -104,10 +113,59 @@ qint64 LengthNow(int file) { // -1: it can't be told
                : -1;
 }
 
+// A Windows server forgets the locks of a save when it restarts, or gives up a computer that is asleep. A colleague then
+// undoes what was written so far, and works on. The rest must not go into his books.
+bool IsUndone(const QByteArray& journal) {
+    const auto own = ownJournals.find(journal);
+    if (own == ownJournals.end()) return false;
+    const int file = realOpen(journal.constData(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW, 0);
+    if (file < 0) return errno != ENOENT; // somebody has tidied up
+    const auto forget = [](int read) { posix_fadvise(read, 0, 0, POSIX_FADV_DONTNEED); }; // what is in memory
+    forget(file);
+    Number present = {};
+    const bool holds =
+        pread(file, present.data(), present.size(), PlaceOfNumber) == ssize_t(present.size()) &&
+        present == own->second;
+    realClose(file);
+    if (!holds)
+        for (const auto& [database, place] : files)
+            if (place.Name + "-journal" == journal) forget(database);
+    return !holds;
+}
+
+ssize_t Write(int file, const void* from, size_t size, off_t to) {
+    const auto found = files.find(file);
+    if (found == files.end() || found->second.Where != SMB) return realWrite(file, from, size, to);
+    OpenFile& written = found->second;
+    if (IsJournal(written.Name.constData())) {
+        if (to == 0 && size >= 512) // a new header; less ends the former one
+            memcpy(ownJournals[written.Name].data(), static_cast<const char*>(from) + PlaceOfNumber,
+                   sizeof(Number));
+        return realWrite(file, from, size, to);
+    }
+    if (const time_t now = time(nullptr); now != written.Asked) {
+        if (IsUndone(written.Name + "-journal")) {
+            errno = EIO;
+            return -1;
+        }
+        written.Asked = now;
+    }
+    const ssize_t result = realWrite(file, from, size, to);
+    sync_file_range(file, to, off_t(size),
+                    SYNC_FILE_RANGE_WRITE); // else it may leave this computer much later
+    return result;
+}
+
 // With this a save holds. When the answer of the server gets lost, it is asked again, so that nobody hears of a failure
 // that was none.
 int Unlink(const char* name) {
     if (!IsJournal(name)) return realUnlink(name);
+    const bool isUndone = IsUndone(name);
+    ownJournals.erase(name);
+    if (isUndone) {
+        errno = EIO;
+        return -1;
+    }
     for (int tries = 0; tries < 3; ++tries) {
         const int file = realOpen(name, O_WRONLY | O_CLOEXEC | O_NOFOLLOW, 0);
         if (file < 0 && errno == ENOENT) return 0; // somebody has tidied up: the save holds without it
@@ -255,6 +313,7 @@ void MindSharedFolders() {
     Replace("stat", realStat, Stat);
     Replace("fstat", realFileStat, FileStat);
     Replace("unlink", realUnlink, Unlink);
+    Replace("pwrite64", realWrite, Write);
 }
 #else
 void MindSharedFolders() {}
