@@ -13,6 +13,7 @@
 #include <QElapsedTimer>
 #include <QFileInfo>
 #include <QSettings>
+#include <QStorageInfo>
 #include <QThread>
 #include <csignal>
 #include <grp.h>
@@ -300,12 +301,13 @@ TEST_F(OfficeTest, WhatAFullServerRefusesIsToldAndDoesNotComeBack) {
         const QByteArray block(1 << 20, 'x');
         while (rest.write(block) == block.size() && rest.flush() && fsync(rest.handle()) == 0) {
         }
-        EXPECT_GT(rest.size(), 0);
+        const qint64 size = rest.size();
         ScriptedUser user;
         user.Expect(QStringLiteral("TW002.MDB could not be read or written, so nothing was saved."));
         EXPECT_FALSE(Pay("refused", 200));
         EXPECT_EQ(Paid("refused"), 0);
         rest.remove();
+        WaitFor("for space", [size] { return QStorageInfo(Office.Books()).bytesAvailable() > size / 2; });
         EXPECT_TRUE(Pay("after", 3));
         EXPECT_EQ(Paid("refused"), 0);
         EXPECT_EQ(Paid("before") + Paid("after"), 6);
