@@ -3,7 +3,8 @@
 // What a folder of another computer does otherwise than SQLite counts on:
 // - On a Windows share (SMB) a lock belongs to the open file, not to the program, and whoever reads must give his back
 //   before he can write. A file that a colleague has just made longer keeps its former length for a second. After a
-//   restart of the server an open file must be read before it can be locked.
+//   restart of the server an open file must be read before it can be locked. Whose locks were lost in the midst of a save
+//   writes nothing into what a colleague has saved since: his save fails.
 // - For up to a minute a computer remembers that there was no journal. Half of a save that was cut short would be read
 //   then, and written over. So a journal stays there when its save has ended, empty, and its length is asked for anew
 //   at each read.
