@@ -51,18 +51,19 @@ QByteArray FolderOf(const char* name) {
     return {name, strrchr(name, '/') - name}; // SQLite gives whole paths
 }
 
-bool IsOnServer(const char* name) {
-    const auto folder = folders.find(FolderOf(name));
-    return folder != folders.end() && folder->second != None;
-}
-
 // Others share only files with these names.
 bool HasName(const char* name, const char* ending) {
     return QByteArray(name).toLower().endsWith(ending);
 }
 
+bool IsOnServer(const char* name, const char* ending) {
+    if (files.empty() || !HasName(name, ending)) return false; // each read asks, on a disk too
+    const auto folder = folders.find(FolderOf(name));
+    return folder != folders.end() && folder->second != None;
+}
+
 bool IsJournal(const char* name) {
-    return HasName(name, ".mdb-journal") && IsOnServer(name);
+    return IsOnServer(name, ".mdb-journal");
 }
 
 // Made where it is missing, for all who may write the database
@@ -181,8 +182,7 @@ int Unlink(const char* name) {
 }
 
 int Stat(const char* name, struct stat* found) {
-    if (HasName(name, ".mdb-wal") &&
-        IsOnServer(name)) { // no file here has one, and each read would ask the server
+    if (IsOnServer(name, ".mdb-wal")) { // no file here has one, and each read would ask the server
         errno = ENOENT;
         return -1;
     }
