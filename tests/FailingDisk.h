@@ -3,12 +3,14 @@
 #include <sqlite3.h>
 #include <string>
 
-// A disk that cannot read one file a number of times, as a loose cable or a network does. SQLite takes such a
-// failure for damage.
+// A disk that cannot read one file a number of times, or write it, as a loose cable or a network does. SQLite takes a
+// failure to read for damage.
 class FailingDisk {
 public:
-    FailingDisk(const std::string& file, int failures) {
+    enum Failure { Reading, Writing };
+    FailingDisk(const std::string& file, int failures, Failure when = Reading) {
         named = file;
+        fails = when;
         left = failures;
         real = sqlite3_vfs_find(nullptr);
         failing = *real;
@@ -25,7 +27,11 @@ private:
         if (code != SQLITE_OK || !name || named != name) return code;
         methods = *file->pMethods;
         read = methods.xRead;
-        methods.xRead = Read;
+        write = methods.xWrite;
+        if (fails == Reading)
+            methods.xRead = Read;
+        else
+            methods.xWrite = Write;
         file->pMethods = &methods;
         return code;
     }
@@ -35,10 +41,18 @@ private:
         return SQLITE_IOERR_CORRUPTFS;
     }
 
+    static int Write(sqlite3_file* file, const void* from, int size, sqlite3_int64 to) {
+        if (left == 0) return write(file, from, size, to);
+        --left;
+        return SQLITE_IOERR_WRITE;
+    }
+
     static inline std::string named;
+    static inline Failure fails = Reading;
     static inline int left = 0;
     static inline sqlite3_vfs* real = nullptr;
     static inline sqlite3_vfs failing;
     static inline sqlite3_io_methods methods;
     static inline int (*read)(sqlite3_file*, void*, int, sqlite3_int64) = nullptr;
+    static inline int (*write)(sqlite3_file*, const void*, int, sqlite3_int64) = nullptr;
 };

@@ -179,8 +179,7 @@ QString Rebuild(const QString& path) {
         try {
             ReplaceLocked(damaged, rebuilt, kept);
         } catch (const DatabaseError&) { // it can't be read or written everywhere
-            QFile::remove(kept);
-            MoveOver(rebuilt, path, path, kept);
+            TakePlace(rebuilt, path, kept);
         }
     }
     QFile::remove(rebuilt);

@@ -497,6 +497,22 @@ TEST_F(CompanyFileTest, NobodyGoesOnInBooksThatWereRestoredConvertedOrRebuiltMea
     }
 }
 
+TEST_F(CompanyFileTest, WhatARepairCannotWriteOverGivesWayWithItsJournal) {
+    Rename("kept");
+    CompanyDatabase().Close();
+    QByteArray file = Content(CompanyDatabasePath());
+    WriteFile(CompanyDatabasePath(), file.replace(file.size() - 4096, 4096, QByteArray(4096, '\xff')));
+    {
+        const FailingDisk disk(CompanyDatabasePath().toStdString(), 1000, FailingDisk::Writing);
+        EXPECT_TRUE(RepairCompany().Report.contains(u"rebuilt"));
+        EXPECT_LT(disk.Left(), 1000);
+    }
+    EXPECT_FALSE(QFile::exists(CompanyDatabasePath() + QStringLiteral("-journal")));
+    Open();
+    EXPECT_EQ(Name(), u"kept");
+    EXPECT_TRUE(CompanyDatabase().IsSound());
+}
+
 TEST_F(CompanyFileTest, NobodySavesBetweenTheCopiesOfABackupButSoonAfter) {
     class : public Consenting {
         bool ProgressMade(int percent) override {

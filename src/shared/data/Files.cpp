@@ -271,13 +271,25 @@ void BeginAnew(const QString& books) {
 void ReplaceLocked(Database& books, const QString& source, const QString& kept) {
     const QString copy = kept + QStringLiteral(".new");
     if (!QFileInfo::exists(kept)) {
-        CopyLocked(books, copy, [](int) {});
-        ShareLike(copy, books.FileName());
-        WriteThrough(copy);
-        Rename(copy, kept);
+        try {
+            CopyLocked(books, copy, [](int) {});
+            ShareLike(copy, books.FileName());
+            WriteThrough(copy);
+            Rename(copy, kept);
+        } catch (const DatabaseError&) {
+            QFile::remove(copy); // which may have filled the disk
+            throw;
+        }
     }
     BeginAnew(source);
     books.ReplaceContent(source);
+}
+
+void TakePlace(const QString& fresh, const QString& existing, const QString& kept) {
+    const bool isKept = QFileInfo::exists(kept);
+    if (!isKept) KeepJournal(existing, kept);
+    QFile::remove(existing + QStringLiteral("-journal")); // would be played back into the new file
+    MoveOver(fresh, existing, QFileInfo::exists(existing) ? existing : fresh, isKept ? QString() : kept);
 }
 
 void ReplaceDatabase(const QString& source, const QString& target, const QString& kept) {
@@ -290,16 +302,12 @@ void ReplaceDatabase(const QString& source, const QString& target, const QString
             return ReplaceLocked(books, source, kept);
         } catch (const DatabaseError& problem) {
             if (problem.IsBusy()) throw;
-            QFile::remove(kept + QStringLiteral(".new"));
         }
     }
     QFile::remove(copy);
     if (!CopyWhole(source, copy)) throw Failure(copy, "cannot be written.  The disk may be full");
-    const bool isKept = QFileInfo::exists(kept);
-    if (!isKept) KeepJournal(existing, kept);
-    QFile::remove(existing + QStringLiteral("-journal"));
     try {
-        MoveOver(copy, existing, QFileInfo::exists(existing) ? existing : copy, isKept ? QString() : kept);
+        TakePlace(copy, existing, kept);
     } catch (const DatabaseError&) {
         QFile::remove(copy);
         throw;

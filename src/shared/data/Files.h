@@ -53,6 +53,8 @@ void SetDatabaseAside(const QString& path, const QString& kept); // under anothe
 // file that is no database, or can't be written, gives way to a new one. After a crash it can be done again.
 void ReplaceDatabase(const QString& source, const QString& target, const QString& kept);
 void ReplaceLocked(Database& books, const QString& source, const QString& kept); // under a SoleUse
+// For a file that can't be written: it gets the kept name, or goes when there is one with that.
+void TakePlace(const QString& fresh, const QString& existing, const QString& kept);
 // Whoever has opened the books before they are put in place is told to start the program again, and saves nothing.
 void BeginAnew(const QString& books);
 void PutBack(const QString& kept, const QString& target); // undoes it
