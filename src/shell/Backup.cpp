@@ -8,6 +8,7 @@
 #include "shared/clsControlInfo.h"
 #include "shared/data/Files.h"
 #include "shared/data/Layouts.h"
+#include "shared/data/SharedFolder.h"
 #include "shell/BackupFile.h"
 #include <QDir>
 #include <QSettings>
@@ -328,6 +329,7 @@ QString MakeBackup(const QString& folder) {
             // What others process meanwhile changes the company and a month: it waits, to be in both copies or none.
             const ReadLock together(CompanyDatabase());
             ControlInfo().Read();
+            const int connections = ConnectionsToServers();
             files << CompanyDatabasePath();
             for (const QString& month : MonthArchives(archives)) files << archives + u'/' + month;
             for (int i = 0; i < files.size(); ++i)
@@ -337,6 +339,10 @@ QString MakeBackup(const QString& folder) {
                     });
                     return true;
                 });
+            if (ConnectionsToServers() != connections)
+                throw Failure{
+                    QStringLiteral("The connection to the server was lost while the books were copied, so "
+                                   "others may have saved meanwhile.  Please try again.")};
         }
         for (int i = 0; i < files.size(); ++i) {
             RequireSound(files[i], [&] {

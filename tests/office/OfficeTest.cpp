@@ -155,42 +155,78 @@ void ExpectSound() {
     EXPECT_EQ(CompanyDatabase().QueryValue(QStringLiteral("PRAGMA integrity_check")).ToText(), u"ok");
 }
 
-// The power goes while the books are written: after so many pages of them. Or something else happens then.
-class PowerCut {
+// Something happens just before SQLite asks one thing of the system: that the power goes, or that others work meanwhile.
+class Before {
 public:
-    explicit PowerCut(
-        int pages, const std::function<void()>& event = [] { raise(SIGKILL); }) {
-        left = pages;
+    enum Call { Page, GivingLocksBack, DeletingMark, Copying };
+    Before(Call call, int times, const std::function<void()>& event) {
+        awaited = call;
+        left = times;
         happens = event;
         real = sqlite3_vfs_find(nullptr);
-        failing = *real;
-        failing.zName = "failing";
-        failing.xOpen = Open;
-        sqlite3_vfs_register(&failing, 1);
+        slow = *real;
+        slow.zName = "slow";
+        slow.xOpen = Open;
+        slow.xDelete = Delete;
+        sqlite3_vfs_register(&slow, 1);
+        if (CompanyDatabase().IsOpen()) CompanyDatabase().Open(CompanyDatabasePath());
     }
+    ~Before() { left = -1; }
 
 private:
+    static void Comes(Call call) {
+        if (call == awaited && left >= 0 && left-- == 0) happens();
+    }
     static int Open(sqlite3_vfs*, const char* name, sqlite3_file* file, int flags, int* given) {
         const int code = real->xOpen(real, name, file, flags, given);
-        if (code != SQLITE_OK || !(flags & SQLITE_OPEN_MAIN_DB)) return code;
-        methods = *file->pMethods;
-        write = methods.xWrite;
-        methods.xWrite = Write;
+        if (code != SQLITE_OK || !(flags & SQLITE_OPEN_MAIN_DB) || !QByteArray(name).endsWith("TW002.MDB"))
+            return code;
+        system = file->pMethods;
+        methods = *system;
+        methods.xWrite = [](sqlite3_file* books, const void* from, int size, sqlite3_int64 to) {
+            Comes(Page);
+            isWritten = true;
+            return system->xWrite(books, from, size, to);
+        };
+        methods.xUnlock = [](sqlite3_file* books, int lock) {
+            if (std::exchange(isWritten, false)) Comes(GivingLocksBack);
+            return system->xUnlock(books, lock);
+        };
+        methods.xRead = [](sqlite3_file* books, void* to, int size, sqlite3_int64 from) {
+            if (size > 65536) Comes(Copying);
+            return system->xRead(books, to, size, from);
+        };
         file->pMethods = &methods;
         return code;
     }
-    static int Write(sqlite3_file* file, const void* from, int size, sqlite3_int64 to) {
-        if (left-- == 0) happens();
-        return write(file, from, size, to);
+    static int Delete(sqlite3_vfs*, const char* name, int waits) {
+        if (QByteArray(name).contains("-mj")) Comes(DeletingMark);
+        return real->xDelete(real, name, waits);
     }
 
-    static inline int left = 0;
+    static inline Call awaited;
+    static inline int left = -1;
+    static inline bool isWritten = false;
     static inline std::function<void()> happens;
     static inline sqlite3_vfs* real = nullptr;
-    static inline sqlite3_vfs failing;
+    static inline sqlite3_vfs slow;
+    static inline const sqlite3_io_methods* system = nullptr;
     static inline sqlite3_io_methods methods;
-    static inline int (*write)(sqlite3_file*, const void*, int, sqlite3_int64) = nullptr;
 };
+
+// The one who waits tells what he does, and goes on when a colleague has done something.
+std::function<void()> While(const char* own, const char* others) {
+    return [=] {
+        Tell(own);
+        Await(others);
+    };
+}
+
+void RestartServer() {
+    EXPECT_EQ(system("pkill -9 smbd; sleep 1; smbd -D -l /run/samba -s /run/samba/smb.conf"), 0);
+    for (const Computer& each : {Office, Yard}) // one Linux counts the connections of both
+        WaitFor("for the server", [&] { return QFileInfo(each.File("TW002.MDB")).size() > 0; });
+}
 
 class OfficeTest : public testing::Test {
 protected:
@@ -279,8 +315,7 @@ TEST_F(OfficeTest, NobodySeesASaveThatWasCutShort) {
         AtWork yard(Yard, [cut = cut, pages = pages] {
             LogIn(Bookkeeper);
             EXPECT_TRUE(Paid("yard") > 0 || Pay("yard", 5));
-            const PowerCut soon(pages);
-            CompanyDatabase().Open(CompanyDatabasePath());
+            const Before soon(Before::Page, pages, [] { raise(SIGKILL); });
             QFile::remove(SignOf("go on"));
             Tell(cut);
             Await("go on");
@@ -356,36 +391,176 @@ TEST_F(OfficeTest, ASaveHoldsWhoseJournalSomebodyTidiesUp) {
     EXPECT_EQ(office.End(), 0);
 }
 
-TEST_F(OfficeTest, ASaveThatTheServerHasForgottenWritesNothingMore) {
-    if (qgetenv("KIND") != "smb") GTEST_SKIP() << "Linux minds it on NFS";
-    AtWork yard(Yard, [&] {
-        LogIn(Bookkeeper);
-        const PowerCut pause(5, [] {
-            Tell("in mid-save");
-            Await("overtaken");
+class RestartTest : public OfficeTest {
+protected:
+    void SetUp() override {
+        if (qgetenv("KIND") != "smb") GTEST_SKIP() << "Linux minds it on NFS";
+    }
+    // The yard saves, or copies the books. Its computer stands still in the midst of it, the server restarts, and the
+    // office works.
+    void Overtakes(const std::function<void()>& save, const std::function<void()>& work) {
+        AtWork yard(Yard, [&] {
+            LogIn(Bookkeeper);
+            save();
         });
-        CompanyDatabase().Open(CompanyDatabasePath());
-        User.Expect(QStringLiteral("nothing was saved"), AnswerOK);
-        EXPECT_FALSE(Pay("forgotten", 200));
-        EXPECT_EQ(Paid("forgotten"), 0);
-        EXPECT_EQ(Paid("overtaking"), 5);
+        Await("in the midst");
+        RestartServer();
+        AtWork office(Office, work);
+        EXPECT_EQ(yard.End(), 0);
+        EXPECT_EQ(office.End(), 0);
+        AtWork later(Office, [] {
+            LogIn(SystemManager);
+            ExpectSound();
+        });
+        EXPECT_EQ(later.End(), 0);
+    }
+    void Refuses(const std::function<bool()>& save) {
+        bool isTold = false;
+        User.Expect(QStringLiteral("nothing was saved"), AnswerOK, [&] { isTold = true; });
+        EXPECT_FALSE(save());
+        EXPECT_TRUE(isTold);
+    }
+};
+
+TEST_F(RestartTest, ASaveThatTheServerHasForgottenWritesNothingMore) {
+    Overtakes(
+        [this] {
+            const Before pause(Before::Page, 5, While("in the midst", "overtaken"));
+            Refuses([] { return Pay("forgotten", 200); });
+            EXPECT_EQ(Paid("forgotten"), 0);
+            EXPECT_EQ(Paid("overtaking"), 5);
+        },
+        [] {
+            LogIn(SystemManager);
+            EXPECT_TRUE(Pay("overtaking", 5));
+            Tell("overtaken");
+        });
+}
+
+TEST_F(RestartTest, NothingIsWrittenWhereAColleagueIsUndoingIt) {
+    Overtakes(
+        [this] {
+            const Before pause(Before::Page, 5, While("in the midst", "half undone"));
+            Refuses([] { return Pay("undone", 200); });
+            Tell("refused");
+            EXPECT_EQ(Paid("undone"), 0);
+            EXPECT_TRUE(Pay("after it", 1));
+        },
+        [] {
+            EXPECT_EQ(Security().Open(), QString());
+            const Before pause(Before::Page, 2, While("half undone", "refused"));
+            LogIn(SystemManager);
+            EXPECT_EQ(Paid("undone"), 0);
+            EXPECT_TRUE(Pay("after it", 1));
+        });
+}
+
+TEST_F(RestartTest, ASaveHoldsWhoseLocksCanNotBeGivenBack) {
+    constexpr int runs = 5;
+    const auto payOften = [](const char* own) {
+        for (int run = 0; run < runs; ++run) EXPECT_TRUE(Pay(own, 2));
+    };
+    Overtakes(
+        [&] {
+            const Before pause(Before::GivingLocksBack, 0, While("in the midst", "reading"));
+            EXPECT_TRUE(Pay("from the yard", 2));
+            Tell("saved");
+            payOften("from the yard");
+            Tell("yard is done");
+            Await("office is done");
+            EXPECT_EQ(Paid("from the office"), 2 * runs);
+        },
+        [&] {
+            LogIn(SystemManager);
+            {
+                const ReadLock together(CompanyDatabase());
+                EXPECT_EQ(Paid("from the yard"), 2);
+                Tell("reading");
+                Await("saved");
+                EXPECT_EQ(Paid("from the yard"), 2);
+            }
+            payOften("from the office");
+            Tell("office is done");
+            Await("yard is done");
+            EXPECT_EQ(Paid("from the yard"), 2 * runs + 2);
+        });
+}
+
+TEST_F(RestartTest, ASaveInTwoFilesHoldsInBothOrInNone) {
+    const auto saved = [](const QString& archive) {
+        return Paid("in two files") +
+               Database(archive).QueryValue(QStringLiteral("SELECT count(*) FROM Month")).ToInt();
+    };
+    const QString archive = QStringLiteral("/books/Month.mdb");
+    Overtakes(
+        [&] {
+            const QString own = QLatin1String(Yard.Share) + archive;
+            Database(own, Database::Create).ExecuteScript(QStringLiteral("CREATE TABLE Month (Posting)"));
+            const Before pause(Before::DeletingMark, 0, While("in the midst", "undone"));
+            CompanyDatabase().Attach(own, "month");
+            Refuses([] {
+                return RunInTransaction(CompanyDatabase(), QStringLiteral("Pay"), [] {
+                    EXPECT_TRUE(Pay("in two files", 3));
+                    CompanyDatabase().Execute(QStringLiteral("INSERT INTO month.Month VALUES (3)"));
+                });
+            });
+            CompanyDatabase().Detach("month");
+            EXPECT_EQ(saved(own), 0);
+        },
+        [&] {
+            LogIn(SystemManager);
+            EXPECT_EQ(Paid("in two files"), 0);
+            Tell("undone");
+        });
+}
+
+TEST_F(RestartTest, ABackupDoesNotMixWhatASaveHasParted) {
+    Overtakes(
+        [] {
+            const Before pause(Before::Copying, 0, While("in the midst", "overtaken"));
+            const QString problem = MakeBackup(Yard.File("mixed"));
+            EXPECT_TRUE(problem.startsWith(QStringLiteral("The connection"))) << qPrintable(problem);
+        },
+        [] {
+            LogIn(SystemManager);
+            EXPECT_TRUE(Pay("overtaking", 5));
+            Tell("overtaken");
+        });
+}
+
+TEST_F(OfficeTest, WhoeverHasRenamedBooksOpenIsToldAndLeavesTheOthersAlone) {
+    AtWork yard(Yard, [this] {
+        LogIn(Bookkeeper);
+        Tell("open");
+        Await("in the midst");
+        EXPECT_THROW(Paid("good"), DatabaseError); // the journal of the others isn't his
+        for (const char* moment : {"told", "told again"}) {
+            bool isTold = false;
+            User.Expect(QStringLiteral("exit the program and start it again"), AnswerOK,
+                        [&] { isTold = true; });
+            EXPECT_FALSE(Pay("lost", 1));
+            EXPECT_TRUE(isTold);
+            Tell(moment);
+            Await("saved");
+        }
+        LogIn(Bookkeeper);
+        EXPECT_EQ(Paid("good"), 200);
     });
-    Await("in mid-save");
-    EXPECT_EQ(system("pkill -9 smbd; sleep 1; smbd -D -l /run/samba -s /run/samba/smb.conf"), 0);
     AtWork office(Office, [] {
+        Await("open");
+        const QString books = Office.File("TW002.MDB"), good = Office.File("TW002-replaced.MDB");
+        EXPECT_TRUE(QFile::copy(books, good));
+        EXPECT_TRUE(QFile::rename(books, Office.File("Wrong-TW002.MDB")));
+        EXPECT_TRUE(QFile::rename(good, books));
         LogIn(SystemManager);
-        EXPECT_TRUE(Pay("overtaking", 5));
-        Tell("overtaken");
+        const Before pause(Before::Page, 5, While("in the midst", "told"));
+        EXPECT_TRUE(Pay("good", 200));
+        EXPECT_EQ(Paid("good"), 200);
+        ExpectSound();
+        Tell("saved");
     });
     EXPECT_EQ(office.End(), 0);
     EXPECT_EQ(yard.End(), 0);
-    AtWork later(Office, [] {
-        LogIn(SystemManager);
-        EXPECT_EQ(Paid("forgotten"), 0);
-        EXPECT_EQ(Paid("overtaking"), 5);
-        ExpectSound();
-    });
-    EXPECT_EQ(later.End(), 0);
 }
 
 class SleepTest : public OfficeTest {

@@ -179,15 +179,21 @@ int Database::IsRefused(void* database) {
     return self.depth == 0 && self.PresentNumber() != self.number;
 }
 
-bool Database::IsReplaced() {
+bool Database::IsReplaced() const {
     int moved = 0;
     sqlite3_file_control(handle, "main", SQLITE_FCNTL_HAS_MOVED, &moved);
     return moved || PresentNumber() != number;
 }
 
 DatabaseError Database::Problem(int code, const QString& path) const {
-    const int kind = code & 0xff;
+    // Of a file that is out of reach for a moment SQLite says that it was moved. And it can't read the journal beside one
+    // that was.
+    const bool isMoved =
+        code == SQLITE_READONLY_DBMOVED || code == SQLITE_CONSTRAINT_COMMITHOOK || code == SQLITE_IOERR_FSTAT;
+    const bool isReplaced = isMoved && QFileInfo::exists(fileName) && IsReplaced();
+    const int kind = isReplaced ? SQLITE_READONLY : isMoved ? SQLITE_IOERR : code & 0xff;
     const QString named = !path.isEmpty()                                      ? path
+                          : isReplaced                                         ? fileName
                           : kind == SQLITE_READONLY || kind == SQLITE_CANTOPEN ? ReadOnlyFile(handle)
                           : kind == SQLITE_IOERR                               ? UnreadableFile(handle)
                                                                                : QString();
@@ -216,15 +222,12 @@ DatabaseError Database::Problem(int code, const QString& path) const {
     case SQLITE_FULL:
         return {code, QStringLiteral("There is no space left on the disk for %1.").arg(file)};
     case SQLITE_READONLY:
-        if (code == SQLITE_READONLY_DBMOVED)
+        if (isReplaced)
             return {code, QStringLiteral("%1 was moved or replaced while it was open, as by a restore, a "
                                          "repair or an update.  Nothing more can be saved here: please exit "
                                          "the program and start it again.")
                               .arg(file)};
         return {code, QStringLiteral("%1 or its folder is read-only.").arg(file)};
-    case SQLITE_CONSTRAINT:
-        if (code == SQLITE_CONSTRAINT_COMMITHOOK) return Problem(SQLITE_READONLY_DBMOVED, path);
-        return {code, reason};
     case SQLITE_CANTOPEN:
         return {code,
                 QStringLiteral("%1 cannot be opened, or nothing can be written in its folder.").arg(file)};

@@ -85,7 +85,7 @@ public:
 
     // Books that were restored, repaired or converted have another number (BeginAnew). Whoever still has the former
     // ones open, as a computer that was asleep, can save nothing into them and is told so.
-    bool IsReplaced();
+    bool IsReplaced() const;
 
     bool InTransaction() const { return depth > 0; }
 

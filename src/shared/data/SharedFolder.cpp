@@ -13,32 +13,37 @@
 
 namespace {
 
-// What SQLite asks of the system
+// What SQLite asks of the system. The program works with its files in one thread.
 int (*realOpen)(const char*, int, int) = nullptr;
 int (*realClose)(int) = nullptr;
 int (*realControl)(int, int, ...) = nullptr;
 int (*realStat)(const char*, struct stat*) = nullptr;
 int (*realFileStat)(int, struct stat*) = nullptr;
 int (*realUnlink)(const char*) = nullptr;
+int (*realTruncate)(int, off_t) = nullptr;
 ssize_t (*realWrite)(int, const void*, size_t, off_t) = nullptr;
 
 enum Server { None, NFS, SMB };
 
+struct Page {
+    size_t Size, Hash;
+};
 struct OpenFile {
     Server Where;
-    dev_t Disk;
-    ino_t File;
+    dev_t Disk = 0;
+    ino_t File = 0;
     QByteArray Name;
-    std::optional<std::array<char, 16>> Saves = {}; // what the file's header counted when a save began
-    time_t Asked = 0; // when it was last seen that the save that is being written holds
+    int Flags = 0;
+    int Connections = 0; // when it was opened
+    bool Saves = false;
+    std::map<off_t, Page> Written = {}; // by that save
     bool IsSame(const OpenFile& other) const { return Disk == other.Disk && File == other.File; }
 };
 auto& files = *new std::map<int, OpenFile>;        // of databases on a server; some close last of all
 auto& folders = *new std::map<QByteArray, Server>; // of all databases so far
-// The number that stands in a journal's header, at random, for those of this program's saves
-using Number = std::array<char, 4>;
-constexpr off_t PlaceOfNumber = 12;
-auto& ownJournals = *new std::map<QByteArray, Number>;
+
+constexpr off_t Pending = 0x40000000, Reserved = Pending + 1,
+                Readers = Pending + 2; // the bytes that SQLite locks
 
 Server ServerOf(int file) {
     struct statfs system;
@@ -80,14 +85,25 @@ int OpenJournal(const char* name) {
     return file;
 }
 
+int Connections() {
+    char text[1000] = "";
+    if (const int file = realOpen("/proc/fs/cifs/Stats", O_RDONLY | O_CLOEXEC, 0); file >= 0) {
+        if (read(file, text, sizeof text - 1) < 0) *text = 0;
+        realClose(file);
+    }
+    const char* counted = strstr(text, " session "); // "2 session 4 share reconnects"
+    while (counted && counted > text && isdigit(counted[-1])) --counted;
+    return counted ? atoi(counted) : 0;
+}
+
 int Open(const char* name, int flags, int mode) {
+    const int connections = Connections();
     int file = realOpen(name, flags, mode);
     if (IsJournal(name)) {
-        ownJournals.erase(name);
         // Somebody has left it who can't share it.
         if (file < 0 && errno == EACCES && flags & O_CREAT && realUnlink(name) == 0)
             file = realOpen(name, flags, mode);
-        if (file >= 0 && folders[FolderOf(name)] == SMB) files[file] = {SMB, 0, 0, name};
+        if (file >= 0 && folders[FolderOf(name)] == SMB) files[file] = {.Where = SMB, .Name = name};
         return file;
     }
     struct stat found;
@@ -95,7 +111,7 @@ int Open(const char* name, int flags, int mode) {
     const Server server = ServerOf(file);
     folders[FolderOf(name)] = server;
     if (server == None) return file;
-    files[file] = {server, found.st_dev, found.st_ino, name};
+    files[file] = {server, found.st_dev, found.st_ino, name, flags & ~O_CREAT, connections};
     if (HasName(name, ".mdb"))
         if (const int journal = OpenJournal((name + QByteArray("-journal")).constData()); journal >= 0)
             realClose(journal);
@@ -114,75 +130,100 @@ qint64 LengthNow(int file) { // -1: it can't be told
                : -1;
 }
 
+void ForgetWhatIsRead(int file) {
+    posix_fadvise(file, 0, 0, POSIX_FADV_DONTNEED);
+}
+
 // A Windows server forgets the locks of a save when it restarts, or gives up a computer that is asleep. A colleague then
-// undoes what was written so far, and works on. The rest must not go into his books.
-bool IsUndone(const QByteArray& journal) {
-    const auto own = ownJournals.find(journal);
-    if (own == ownJournals.end()) return false;
-    const int file = realOpen(journal.constData(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW, 0);
-    if (file < 0) return errno != ENOENT; // somebody has tidied up
-    const auto forget = [](int read) { posix_fadvise(read, 0, 0, POSIX_FADV_DONTNEED); }; // what is in memory
-    forget(file);
-    Number present = {};
-    const bool holds =
-        pread(file, present.data(), present.size(), PlaceOfNumber) == ssize_t(present.size()) &&
-        present == own->second;
-    realClose(file);
-    if (!holds)
-        for (const auto& [database, place] : files)
-            if (place.Name + "-journal" == journal) forget(database);
-    return !holds;
+// undoes what was written so far, and works on. The rest must not go into his books: the save fails, in all its files.
+bool HasLostLocks() {
+    const auto saves = [](const auto& file) { return file.second.Saves; };
+    if (std::none_of(files.begin(), files.end(), saves)) return false;
+    return std::any_of(files.begin(), files.end(), [&, now = Connections()](const auto& file) {
+        return saves(file) && file.second.Connections != now;
+    });
+}
+
+int Fail() {
+    for (const auto& [file, open] : files) ForgetWhatIsRead(file); // a colleague has changed it
+    errno = EIO;
+    return -1;
 }
 
 ssize_t Write(int file, const void* from, size_t size, off_t to) {
     const auto found = files.find(file);
     if (found == files.end() || found->second.Where != SMB) return realWrite(file, from, size, to);
-    OpenFile& written = found->second;
-    if (IsJournal(written.Name.constData())) {
-        if (to == 0 && size >= 512) // a new header; less ends the former one
-            memcpy(ownJournals[written.Name].data(), static_cast<const char*>(from) + PlaceOfNumber,
-                   sizeof(Number));
-        return realWrite(file, from, size, to);
-    }
-    if (const time_t now = time(nullptr); now != written.Asked) {
-        if (IsUndone(written.Name + "-journal")) {
-            errno = EIO;
-            return -1;
-        }
-        written.Asked = now;
-    }
+    if (HasLostLocks()) return Fail();
+    if (found->second.Saves) found->second.Written[to] = {size, qHashBits(from, size)};
     const ssize_t result = realWrite(file, from, size, to);
     sync_file_range(file, to, off_t(size),
                     SYNC_FILE_RANGE_WRITE); // else it may leave this computer much later
     return result;
 }
 
+int Truncate(int file, off_t size) {
+    return files.contains(file) && HasLostLocks() ? Fail() : realTruncate(file, size);
+}
+
+bool IsGone(const char* name) {
+    if (!IsJournal(name)) return realUnlink(name) == 0 || errno == ENOENT;
+    const int file = realOpen(name, O_WRONLY | O_CLOEXEC | O_NOFOLLOW, 0);
+    if (file < 0) return errno == ENOENT; // somebody has tidied up: the save holds without it
+    const bool isEmpty = ftruncate(file, 0) == 0 || LengthNow(file) == 0;
+    const int reason = errno;
+    if (isEmpty) fsync(file);
+    realClose(file);
+    errno = reason;
+    return isEmpty;
+}
+
+// A save that is undone leaves none of its pages in the books.
+bool IsUndone() {
+    std::vector<char> present;
+    return std::any_of(files.begin(), files.end(), [&](const auto& saved) {
+        if (saved.second.Written.empty()) return false;
+        ForgetWhatIsRead(saved.first);
+        return std::none_of(saved.second.Written.begin(), saved.second.Written.end(), [&](const auto& page) {
+            present.resize(page.second.Size);
+            return pread(saved.first, present.data(), present.size(), page.first) ==
+                       ssize_t(present.size()) &&
+                   qHashBits(present.data(), present.size()) == page.second.Hash;
+        });
+    });
+}
+
 // With this a save holds. When the answer of the server gets lost, it is asked again, so that nobody hears of a failure
 // that was none.
 int Unlink(const char* name) {
-    if (!IsJournal(name)) return realUnlink(name);
-    const bool isUndone = IsUndone(name);
-    ownJournals.erase(name);
-    if (isUndone) {
-        errno = EIO;
-        return -1;
-    }
-    for (int tries = 0; tries < 3; ++tries) {
-        const int file = realOpen(name, O_WRONLY | O_CLOEXEC | O_NOFOLLOW, 0);
-        if (file < 0 && errno == ENOENT) return 0; // somebody has tidied up: the save holds without it
-        if (file < 0) continue;
-        const bool isEmpty = ftruncate(file, 0) == 0 || LengthNow(file) == 0;
-        const int reason = errno;
-        if (isEmpty) fsync(file);
-        realClose(file);
-        if (isEmpty) return 0;
-        errno = reason;
-    }
+    if (!IsOnServer(name, "")) return realUnlink(name);
+    if (HasLostLocks()) return Fail();
+    for (int tries = 0; tries < 3; ++tries)
+        if (IsGone(name)) return HasLostLocks() && IsUndone() ? Fail() : 0;
     return -1;
 }
 
+// Whether somebody has renamed books that are open here. SQLite asks for their name before each save, and before it plays
+// back a journal, which is that of the others then. This computer may remember a former answer: by NFS until it looks at
+// the folder, on a Windows share as long as it has them open alone. There it can't open them once more.
+bool AreRenamed(const char* books) {
+    const QByteArray folder = FolderOf(books);
+    if (folders[folder] == NFS) {
+        struct statx present;
+        statx(AT_FDCWD, folder.constData(), AT_STATX_FORCE_SYNC, STATX_MTIME, &present);
+    } else if (const int file = realOpen(books, O_RDONLY | O_CLOEXEC, 0); file >= 0) {
+        realClose(file);
+    } else if (errno == EINVAL) {
+        return true;
+    }
+    struct stat found;
+    return realStat(books, &found) == 0 && std::any_of(files.begin(), files.end(), [&](const auto& open) {
+               return open.second.Name == books && open.second.File != found.st_ino;
+           });
+}
+
 int Stat(const char* name, struct stat* found) {
-    if (IsOnServer(name, ".mdb-wal")) { // no file here has one, and each read would ask the server
+    // No file here has a "-wal", and each read would ask the server.
+    if (IsOnServer(name, ".mdb-wal") || (IsOnServer(name, ".mdb") && AreRenamed(name))) {
         errno = ENOENT;
         return -1;
     }
@@ -219,54 +260,56 @@ int FileStat(int file, struct stat* found) {
     return 0;
 }
 
-constexpr off_t Pending = 0x40000000, Reserved = Pending + 1,
-                Readers = Pending + 2; // the bytes that SQLite locks
-
-bool IsReaders(const struct flock& lock) {
-    return lock.l_start == Readers && lock.l_len > 1;
-}
-
-std::array<char, 16> CountedSaves(int file) {
-    std::array<char, 16> counted = {};
-    posix_fadvise(file, 0, 0, POSIX_FADV_DONTNEED); // from the server, not from memory
-    if (pread(file, counted.data(), counted.size(), 24) < 0) counted = {};
-    return counted;
-}
-
-// After a restart of the server an open file can't be locked until it was read. A save that has begun must fail then.
-int Lock(int file, const struct flock& wanted) {
-    struct flock lock = wanted;
-    const int result = realControl(file, F_SETLK, &lock);
-    if (result == 0 || errno == EACCES || errno == EAGAIN || wanted.l_type == F_WRLCK) return result;
-    CountedSaves(file);
-    lock = wanted;
-    return realControl(file, F_SETLK, &lock);
+// A server that has restarted has forgotten the locks of an open file. Linux hasn't: it takes others beside them without
+// asking, demands all of them again at any time, and fails to give them back. So the file is closed and opened anew under
+// the same number; until that works, nothing can be read or written there.
+void OpenAnew(int file) {
+    OpenFile& known = files[file];
+    known.Connections = Connections();
+    for (const auto& [name, flags] : {std::pair("/", O_PATH), {known.Name.constData(), known.Flags}})
+        if (const int fresh = realOpen(name, flags | O_CLOEXEC, 0); fresh >= 0) {
+            dup3(fresh, file, O_CLOEXEC);
+            realClose(fresh);
+        }
+    ForgetWhatIsRead(file);
 }
 
 int LockOnSMB(int file, const struct flock& wanted) {
-    struct flock readers = wanted;
-    readers.l_type = F_UNLCK;
+    OpenFile& own = files[file];
+    const bool gives = wanted.l_type == F_UNLCK, reads = wanted.l_type == F_RDLCK,
+               isForReaders = wanted.l_start == Readers;
+    bool areLost = own.Connections != Connections();
+    if (areLost && wanted.l_type == F_WRLCK) return Fail();
+    struct flock lock = wanted;
+    lock.l_type = F_UNLCK;
     // Nobody comes between: whoever writes, or has written, still holds the bytes that let others in.
-    if (wanted.l_type == F_UNLCK || IsReaders(wanted))
+    if (areLost || gives || isForReaders)
         for (const auto& [other, place] : files)
-            if (place.IsSame(files[file]) && Lock(other, readers) != 0) return -1;
-    if (wanted.l_type == F_UNLCK) {
-        if (wanted.l_start != Readers) files[file].Saves.reset();
-        return 0;
+            if (place.IsSame(own) && (areLost || realControl(other, F_SETLK, &lock) != 0)) {
+                OpenAnew(other);
+                areLost = true;
+            }
+    if (gives) {
+        own.Saves = false;
+        own.Written.clear();
+        if (!areLost || wanted.l_start != Pending || wanted.l_len > 1) return 0;
+        lock = {F_RDLCK, SEEK_SET, Readers, 510, 0}; // he has just begun to read
+        return realControl(file, F_SETLK, &lock);
     }
-    int result = Lock(file, wanted), reason = errno;
-    if (result == 0 && wanted.l_type == F_WRLCK) {
-        if (wanted.l_start == Reserved) files[file].Saves = CountedSaves(file);
-        // The server has restarted, and others have saved since.
-        const auto& saves = files[file].Saves;
-        if (IsReaders(wanted) && saves && *saves != CountedSaves(file)) result = -1, reason = EIO;
-    }
-    if (result != 0 && IsReaders(wanted)) { // others still read
-        readers.l_type = F_RDLCK;
-        Lock(file, readers);
-    }
-    if (result == 0 && IsReaders(wanted) && wanted.l_type == F_RDLCK)
+    lock = wanted;
+    const int result = realControl(file, F_SETLK, &lock), reason = errno;
+    // To go back from writing to reading never fails: SQLite would take a save that holds for one that doesn't, and write
+    // the next ones without any lock. Here nobody reads on after a save.
+    if (reads && own.Saves) return 0;
+    own.Saves = own.Saves || (!reads && result == 0);
+    if (isForReaders && reads) {
         LengthNow(file); // as a colleague has left it
+        if (own.Connections != Connections()) return LockOnSMB(file, wanted);
+    } else if (isForReaders && result != 0) { // others still read
+        lock = wanted;
+        lock.l_type = F_RDLCK;
+        realControl(file, F_SETLK, &lock);
+    }
     errno = reason;
     return result;
 }
@@ -305,6 +348,10 @@ template <class Call> void Replace(const char* name, Call*& real, Call* ours) {
 
 } // namespace
 
+int ConnectionsToServers() {
+    return Connections();
+}
+
 void MindSharedFolders() {
     if (realControl) return;
     Replace("open", realOpen, Open);
@@ -314,7 +361,11 @@ void MindSharedFolders() {
     Replace("fstat", realFileStat, FileStat);
     Replace("unlink", realUnlink, Unlink);
     Replace("pwrite64", realWrite, Write);
+    Replace("ftruncate", realTruncate, Truncate);
 }
 #else
+int ConnectionsToServers() {
+    return 0;
+}
 void MindSharedFolders() {}
 #endif

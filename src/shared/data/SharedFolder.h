@@ -2,10 +2,14 @@
 
 // What a folder of another computer does otherwise than SQLite counts on:
 // - On a Windows share (SMB) a lock belongs to the open file, not to the program, and whoever reads must give his back
-//   before he can write. A file that a colleague has just made longer keeps its former length for a second. After a
-//   restart of the server an open file must be read before it can be locked. Whose locks were lost in the midst of a save
-//   writes nothing into what a colleague has saved since: his save fails.
+//   before he can write. A file that a colleague has just made longer keeps its former length for a second.
+// - A Windows server that restarts forgets all locks, and so does one that gives up a computer that is asleep. A file must
+//   be opened anew then. Whoever was in the midst of a save writes nothing into what a colleague undoes or has saved since:
+//   his save fails. Only what is on its way at that moment can't be held back, since Linux sends it again.
 // - For up to a minute a computer remembers that there was no journal. Half of a save that was cut short would be read
 //   then, and written over. So a journal stays there when its save has ended, empty, and its length is asked for anew
 //   at each read.
 void MindSharedFolders(); // before any file is opened
+
+// How often this computer has connected to Windows servers anew. What was locked before isn't since.
+int ConnectionsToServers();
