@@ -163,7 +163,9 @@ OpeningResult TakeSessionFile(const QString& user) {
             ownSessions[file.fileName()] = lines;
             return {};
         }
-        file.remove();
+        Discard(file);
+        return {Opened::Failed, QStringLiteral("The folder %1 cannot be written to.  The disk may be full.")
+                                    .arg(QDir::toNativeSeparators(Session().DataPath))};
     }
     const SessionHolder holder(user);
     if (!holder.IsAtWork())
