@@ -89,7 +89,8 @@ QString CreateCompany(const NewCompany& company) {
             .arg(QDir::toNativeSeparators(file));
     const PassingFile unfinished(file + QStringLiteral(".new"));
     if (!CopyFromProgram(QStringLiteral("twblank.MDB"), unfinished.Path))
-        return QStringLiteral("%1 cannot be written.").arg(QDir::toNativeSeparators(file));
+        return QStringLiteral("%1 cannot be written.  The disk may be full.")
+            .arg(QDir::toNativeSeparators(file));
     try {
         Database database(unfinished.Path);
         FillControlInformation(database, company);
