@@ -14,7 +14,8 @@ struct UnreadableWorkbook {
     RefuseWorkbook("The workbook is damaged.");
 }
 [[noreturn]] inline void ProtectedWorkbook() {
-    RefuseWorkbook("The workbook is protected by a password.");
+    RefuseWorkbook("The workbook is protected by a password.  Please open it in Excel, save it there without "
+                   "one, and choose it again.");
 }
 [[noreturn]] inline void ForeignWorkbook() { // Excel opens texts and web pages that are named .xls
     RefuseWorkbook("The file is not an Excel workbook.  Please open it in Excel, save it there as an Excel "
