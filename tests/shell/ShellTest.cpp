@@ -1170,6 +1170,11 @@ TEST_F(CompanyFileTest, AnEmptiedMonthIsRefusedAndComesBackFromABackup) {
     EXPECT_FALSE(OpenMonthArchive().IsOpen());
     EXPECT_TRUE(MakeBackup(BackupFolder()).contains(u"Sep10-2.mdb"));
     EXPECT_EQ(Content(backup), good);
+    {
+        const FullDisk full(100);
+        EXPECT_THROW(MonthsInBackups().FetchMonth("Sep10-2.mdb", InData("fresh")), DatabaseError)
+            << "it is there, and must not be begun anew";
+    }
     RepairResult result = RepairCompany();
     EXPECT_TRUE(result.Done && result.Report.contains(u"brought back")) << qPrintable(result.Report);
     EXPECT_EQ(postings(), before);
