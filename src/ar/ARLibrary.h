@@ -24,8 +24,8 @@ template <class Bill> auto BillAccounts(clsControlInfo& company, Bill& bill) {
                       std::pair{&company.SalesTaxAccount, &bill.TaxAccount},
                       std::pair{&company.RetainageReceivableAccount, &bill.RetAccount}};
 }
-// Without "New entries take the income account" only time and material begins with the company's. What is typed elsewhere
-// is none of its business then.
+// Without "New entries take the income account" only time and material begins with the company's, and what is typed
+// elsewhere leaves that alone.
 inline bool KeepsIncomeAccount(const clsControlInfo& company) {
     return company.DefaultARIncomeAccount() || !company.ARIncomeAccount();
 }

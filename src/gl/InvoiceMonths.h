@@ -39,7 +39,7 @@ QDate CorrectionDate(const char* source, const QString& owner, const QString& in
 class CorrectionMonths {
 public:
     void NoteLater(const QString& owner, const QString& invoice, const QDate& posted); // than the run's month
-    // A date in another month than that which has the invoice is told, unless it had one before.
+    // Told is one that lies in another month than the former date, and than the month that has the invoice.
     void NoteNewDate(const char* source, const QString& owner, const QString& invoice, const QDate& before,
                      const QDate& now);
     void Tell(const QDate& runDate, const QString& title) const;

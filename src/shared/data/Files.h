@@ -89,8 +89,8 @@ private:
     bool isWhole = true; // error() forgets what has failed at the next call
 };
 
-// A database, or its copy, is written under this name before it gets its own. What is left under it goes at the begin, since
-// a crash may have left it, and at the end, since it may have filled the disk.
+// The name under which a database is written before it gets its own. What is left under it goes, before and after: a
+// crash may have left it, or it may have filled the disk.
 class PassingFile {
 public:
     explicit PassingFile(const QString& path) : Path(path) { Remove(); }
