@@ -20,6 +20,7 @@ public:
     }
     ~FailingDisk() { sqlite3_vfs_unregister(&failing); } // close its files before
     int Left() const { return left; }
+    static void Fail(int times) { left = times; }
 
 private:
     static int Open(sqlite3_vfs*, const char* name, sqlite3_file* file, int flags, int* given) {

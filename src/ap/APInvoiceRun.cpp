@@ -107,10 +107,10 @@ public:
     }
     const std::map<QDate, APPosting>& Finish() {
         for (auto& [day, posting] : postings) posting.Finish();
-        Later.Tell(date, Caption);
+        Corrections.Tell(date, Caption);
         return postings;
     }
-    LaterCorrections Later;
+    CorrectionMonths Corrections;
 
 private:
     const QDate date;
@@ -167,7 +167,7 @@ void APInvoiceRun::Apply(APPostings& postings, const APInvoiceKey& key) {
     bool movesMoney = true;
     const auto count = [&](Sum& corrections) {
         corrections.Add(change);
-        if (date != Date && movesMoney) postings.Later.Note(key.Vendor, key.Invoice, date);
+        if (date != Date && movesMoney) postings.Corrections.NoteLater(key.Vendor, key.Invoice, date);
     };
     if (operation == clsAPInvoice::Add) {
         if (exists) return drop("Adding", "already exists.");
@@ -177,7 +177,10 @@ void APInvoiceRun::Apply(APPostings& postings, const APInvoiceKey& key) {
         change.Add(pending);
         change.Add(processed, -1);
         movesMoney = PostedOf(processed, CashAccount) != PostedOf(pending, CashAccount);
-        if (postings.On(date).Modify(processed, pending)) count(Modified);
+        const QDate former = processed.InvoiceDate();
+        if (!postings.On(date).Modify(processed, pending)) return;
+        count(Modified);
+        postings.Corrections.NoteNewDate("AP", key.Vendor, key.Invoice, former, pending.InvoiceDate());
     } else if (operation == clsAPInvoice::Remove) {
         if (!exists) return drop("Deleting", "not found.");
         change.Add(processed);

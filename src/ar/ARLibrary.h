@@ -24,6 +24,11 @@ template <class Bill> auto BillAccounts(clsControlInfo& company, Bill& bill) {
                       std::pair{&company.SalesTaxAccount, &bill.TaxAccount},
                       std::pair{&company.RetainageReceivableAccount, &bill.RetAccount}};
 }
+// Without "New entries take the income account" only time and material begins with the company's, and what is typed
+// elsewhere leaves that alone.
+inline bool KeepsIncomeAccount(const clsControlInfo& company) {
+    return company.DefaultARIncomeAccount() || !company.ARIncomeAccount();
+}
 // The accounts with which an entry begins. Of these, in either of the forms above, the company takes over what was
 // changed in the entry: an old invoice must not bring its accounts back.
 class AccountsBefore {
@@ -31,12 +36,12 @@ public:
     void Note(const auto& accounts) {
         for (size_t i = 0; i < before.size(); ++i) before[i] = (*accounts[i].second)();
     }
-    bool HasNew(const auto& accounts) const { // for the company
+    bool HasNew(const auto& accounts, bool withIncome) const { // for the company
         for (size_t i = 0; i < before.size(); ++i)
-            if (IsNew(accounts, i, true)) return true;
+            if (IsNew(accounts, i, withIncome)) return true;
         return false;
     }
-    void KeepChanged(const auto& accounts, bool withIncome = true) const {
+    void KeepChanged(const auto& accounts, bool withIncome) const {
         for (size_t i = 0; i < before.size(); ++i)
             if (IsNew(accounts, i, withIncome)) *accounts[i].first = (*accounts[i].second)();
     }

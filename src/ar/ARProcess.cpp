@@ -113,7 +113,7 @@ private:
     const QDate runDate;
     QDate date; // of the invoice at work: a correction may belong to a later month
     std::map<QDate, GLBatch> postings;
-    LaterCorrections later;
+    CorrectionMonths corrections;
 };
 
 void Run::Refuse(const clsARInvoice& copy, const QString& reason) {
@@ -157,7 +157,10 @@ void Run::Process(clsARInvoice& copy) {
     date = exists ? CorrectionDate("AR", copy.Customer(), copy.Invoice(), runDate) : runDate;
     const bool movesMoney =
         operation == clsARInvoice::Remove || shares != former || copy.Job() != processed.Job();
-    if (date != runDate && movesMoney) later.Note(copy.Customer(), copy.Invoice(), date);
+    if (date != runDate && movesMoney) corrections.NoteLater(copy.Customer(), copy.Invoice(), date);
+    if (operation == clsARInvoice::Change)
+        corrections.NoteNewDate("AR", copy.Customer(), copy.Invoice(), processed.InvoiceDate(),
+                                copy.InvoiceDate());
     if (!exists) NoteNewInvoice("AR", copy.Customer(), copy.Invoice(), date);
     ARInvoiceBatch::Kind& kind = operation == clsARInvoice::Change             ? totals.Changed
                                  : operation == clsARInvoice::Remove           ? totals.Deleted
@@ -236,7 +239,7 @@ void Run::TakeBack(clsARInvoice& processed, const Shares& shares) {
 
 void Run::Finish() {
     for (const auto& [day, ledger] : postings) totals.Postings += ledger.Count();
-    later.Tell(runDate, Title);
+    corrections.Tell(runDate, Title);
 }
 
 } // namespace

@@ -338,7 +338,8 @@ void InvoiceEntry::WriteReceipt(clsARPayment& payment) {
 // The next invoice begins with the accounts that were changed here, and with the number after this one. What a credit
 // memo is charged to, such as bad debts, is not where income goes.
 void InvoiceEntry::RememberDefaults(clsControlInfo& information) {
-    accounts.KeepChanged(ARAccounts(information, Invoice), Invoice.InvType() != clsARInvoice::CreditMemos);
+    accounts.KeepChanged(ARAccounts(information, Invoice),
+                         Invoice.InvType() != clsARInvoice::CreditMemos && KeepsIncomeAccount(information));
     bool isNumber = false;
     number.trimmed().toLongLong(&isNumber);
     clsARCustomer customer;

@@ -107,8 +107,9 @@ bool ContractEdit::Save() {
         stored.Save();
     };
     if (!Contract.Save(Contract.BookMark()) || !Session.Save(CBTitle, wait)) return false;
-    ControlInfo().UpdateIfFree(
-        [this](clsControlInfo& defaults) { accounts.KeepChanged(BillAccounts(defaults, Contract)); });
+    ControlInfo().UpdateIfFree([this](clsControlInfo& defaults) {
+        accounts.KeepChanged(BillAccounts(defaults, Contract), KeepsIncomeAccount(defaults));
+    });
     Close();
     return true;
 }

@@ -225,7 +225,7 @@ bool EstimatedJob::Transfer(const QString& number, bool replace) const {
 
 std::optional<EstimatedItems> EstimatedItems::Read(const QString& file, QString& problem) {
     EstimatedItems read;
-    const auto take = [&read](const char* kind, int place, const EstimateLine& line) {
+    const auto take = [&read](const char* kind, int place, const EstimateLine& line, QString reason = {}) {
         OrderItem made;
         made.Source = line.At(QStringLiteral("%1 %2").arg(QLatin1String(kind)).arg(place));
         made.Vendor = FormatKey(line.Vendor, 6);
@@ -235,7 +235,7 @@ std::optional<EstimatedItems> EstimatedItems::Read(const QString& file, QString&
         made.Name = line.Name.left(LongestName);
         made.Unit = line.Unit.trimmed().isEmpty() ? QStringLiteral("EA") : line.Unit;
         made.Division = FormatKey(line.Division, 6);
-        QString reason = line.Problem();
+        if (reason.isEmpty()) reason = line.Problem();
         if (reason.isEmpty() && IsOfOtherUnit(line.Quantity, made.Unit))
             reason = QStringLiteral("its quantity \"%1\" is in another unit.").arg(line.Quantity.left(30));
         if (reason.isEmpty() && !made.SetCost(line.Quantity, line.Cost))
@@ -265,10 +265,17 @@ std::optional<EstimatedItems> EstimatedItems::Read(const QString& file, QString&
         }
         const auto cell = [&book](int row, int column) { return book.Cell(1, row, column); };
         int row = 2;
-        for (; book.Sheets() > 0 && !cell(row, 1).isEmpty(); ++row)
+        for (; book.Sheets() > 0 && !cell(row, 1).isEmpty(); ++row) {
+            QString error;
+            for (int column = 1; column <= 9 && error.isEmpty(); ++column)
+                if (Workbook::IsError(cell(row, column)))
+                    error = QStringLiteral("its cell %1 shows \"%2\".")
+                                .arg(CellCode{row, column}.Text(), cell(row, column));
             take("Row", row,
                  {cell(row, 8), cell(row, 7), cell(row, 6), cell(row, 1), cell(row, 2), cell(row, 3),
-                  cell(row, 4), cell(row, 5), cell(row, 9)});
+                  cell(row, 4), cell(row, 5), cell(row, 9)},
+                 error);
+        }
         int belowGap = 0;
         for (int below = row; book.Sheets() > 0 && below <= book.Rows(1); ++below)
             belowGap += !cell(below, 1).isEmpty();

@@ -319,7 +319,9 @@ bool ImportBudgets(const BudgetSheet& sheet, const QString& title) {
                 return !cell(row, column).trimmed().isEmpty();
             });
             if (!ReadAccount(account, name)) {
-                if (hasBudgets && name.contains(digit) && !account.Read("=", name.toInt())) unknown << name;
+                if (hasBudgets && (name.contains(digit) || Workbook::IsError(name)) &&
+                    !account.Read("=", name.toInt()))
+                    unknown << name;
                 continue;
             }
             found = true;

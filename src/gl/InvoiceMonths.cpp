@@ -40,27 +40,47 @@ void NoteNewInvoice(const char* source, const QString& owner, const QString& inv
     row.Save();
 }
 
-QDate CorrectionDate(const char* source, const QString& owner, const QString& invoice, const QDate& date) {
+// The first day of the month that has the invoice; invalid: none is known.
+static QDate MonthWith(const char* source, const QString& owner, const QString& invoice) {
     clsInvoiceMonth row;
     for (const clsInvoiceMonth& month : Each(row, "PrimaryKey", source, owner, invoice))
-        if (month.Entered()) return std::max(date, QDate(month.Month().year(), month.Month().month(), 1));
-    return date;
+        if (month.Entered()) return {month.Month().year(), month.Month().month(), 1};
+    return {};
 }
 
-void LaterCorrections::Note(const QString& owner, const QString& invoice, const QDate& posted) {
-    texts
-        << QStringLiteral("Invoice %1 of %2: %3").arg(invoice.trimmed(), owner.trimmed(), MonthText(posted));
+QDate CorrectionDate(const char* source, const QString& owner, const QString& invoice, const QDate& date) {
+    return std::max(date, MonthWith(source, owner, invoice));
 }
 
-void LaterCorrections::Tell(const QDate& runDate, const QString& title) const {
+static QString InvoiceInMonth(const QString& owner, const QString& invoice, const QDate& month) {
+    return QStringLiteral("Invoice %1 of %2: %3").arg(invoice.trimmed(), owner.trimmed(), MonthText(month));
+}
+
+void CorrectionMonths::NoteLater(const QString& owner, const QString& invoice, const QDate& posted) {
+    later << InvoiceInMonth(owner, invoice, posted);
+}
+
+void CorrectionMonths::NoteNewDate(const char* source, const QString& owner, const QString& invoice,
+                                   const QDate& before, const QDate& now) {
+    const QDate month = MonthWith(source, owner, invoice);
+    if (month.isValid() && MonthText(now) != MonthText(before) && MonthText(now) != MonthText(month))
+        redated << InvoiceInMonth(owner, invoice, month);
+}
+
+void CorrectionMonths::Tell(const QDate& runDate, const QString& title) const {
+    QStringList texts;
+    if (!later.isEmpty())
+        texts << FirstLines(QStringLiteral("These changes were posted to a later month, since %1 doesn't "
+                                           "have the invoice:")
+                                .arg(MonthText(runDate)),
+                            later);
+    if (!redated.isEmpty())
+        texts << FirstLines(QStringLiteral("A new date doesn't move an invoice to another month.  These stay "
+                                           "where they were processed:"),
+                            redated);
     if (texts.isEmpty()) return;
-    AppMsgBox(
-        FirstLines(QStringLiteral("These changes were posted to a later month, since %1 doesn't have "
-                                  "the invoice:")
-                       .arg(MonthText(runDate)),
-                   texts) +
-            QStringLiteral("\n\nTo move an invoice, see \"An invoice is in the wrong month\" in the help."),
-        InformationIcon | AlsoPrinted, title);
+    texts << QStringLiteral("To move an invoice, see \"An invoice is in the wrong month\" in the help.");
+    AppMsgBox(texts.join(QStringLiteral("\n\n")), InformationIcon | AlsoPrinted, title);
 }
 
 bool WasInvoicePosted(const char* source, const QString& owner, const QString& invoice) {

@@ -35,14 +35,17 @@ void NoteInvoicePosting(const char* source, const QString& owner, const QString&
 void NoteNewInvoice(const char* source, const QString& owner, const QString& invoice, const QDate& date);
 // When a run of this date posts a correction or deletion of the invoice: never before the month that has it.
 QDate CorrectionDate(const char* source, const QString& owner, const QString& invoice, const QDate& date);
-// The corrections that a run has posted to a later month than its own, which the user is told.
-class LaterCorrections {
+// What the user is told of a run's corrections, since none of them moves an invoice.
+class CorrectionMonths {
 public:
-    void Note(const QString& owner, const QString& invoice, const QDate& posted);
+    void NoteLater(const QString& owner, const QString& invoice, const QDate& posted); // than the run's month
+    // Told is one that lies in another month than the former date, and than the month that has the invoice.
+    void NoteNewDate(const char* source, const QString& owner, const QString& invoice, const QDate& before,
+                     const QDate& now);
     void Tell(const QDate& runDate, const QString& title) const;
 
 private:
-    QStringList texts;
+    QStringList later, redated;
 };
 // Whether the ledger has ever had a posting of the invoice, which may be gone since. Keys as they are stored.
 bool WasInvoicePosted(const char* source, const QString& owner, const QString& invoice);

@@ -4,6 +4,7 @@
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/clsLock.h"
+#include <sqlite3.h>
 
 namespace {
 
@@ -129,7 +130,7 @@ QString HintAbout(const QString& user) {
         "about it.");
 }
 
-// Locks that have ended. While the file is busy their rows stay, until the next lock is taken or given up.
+// Locks that have ended. While the file can't be written their rows stay, until the next lock is taken or given up.
 struct EndedLock {
     QString Company, Condition;
     Values Bound;
@@ -144,7 +145,8 @@ void RemoveEnded() {
             CompanyDatabase().Execute(QStringLiteral("DELETE FROM Locks WHERE ") + lock.Condition,
                                       lock.Bound);
         } catch (const DatabaseError& problem) {
-            if (problem.IsBusy()) throw;
+            const int code = problem.Code() & 0xff;
+            if (problem.IsBusy() || code == SQLITE_FULL || code == SQLITE_IOERR) throw;
             qWarning("%s", qPrintable(problem.Text()));
         }
     }

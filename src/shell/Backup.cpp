@@ -14,6 +14,7 @@
 #include <QSettings>
 #include <QTemporaryDir>
 #include <quazip/quazip.h>
+#include <sqlite3.h>
 
 namespace {
 
@@ -109,6 +110,7 @@ QStringList MonthsBegunAnew(const QString& former, const QString& fresh) {
             Extract(fresh, entry.name, present);
             if (!HasPostingsOf(older, present)) begun << entry.name;
         } catch (const DatabaseError& problem) { // nothing can be taken from it
+            if (problem.Code() == SQLITE_FULL) throw;
             qWarning("%s", qPrintable(problem.Text()));
         }
     }
@@ -416,8 +418,9 @@ QDateTime MonthsInBackups::FetchMonth(const QString& name, const QString& target
             Extract(backup.File.filePath(), name, target);
             Database archive(target);
             CheckArchiveVersion(archive);
-            if (archive.IsSound()) return backup.Made;
-        } catch (const DatabaseError& problem) { // an older one may have it
+            if (archive.IsSound()) return backup.Made; // else an older one may have it
+        } catch (const DatabaseError& problem) {
+            if (problem.Code() == SQLITE_FULL) throw;
             qWarning("%s", qPrintable(problem.Text()));
         }
     }

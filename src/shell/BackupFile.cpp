@@ -7,6 +7,7 @@
 #include <QTemporaryDir>
 #include <quazip/quazip.h>
 #include <quazip/quazipfile.h>
+#include <sqlite3.h>
 
 namespace {
 
@@ -109,11 +110,13 @@ void Extract(const QString& file, const QString& name, const QString& target) {
     QuaZip archive(file);
     if (!archive.open(QuaZip::mdUnzip) || !archive.setCurrentFile(name, QuaZip::csInsensitive))
         throw DamagedBackup(file);
+    const DatabaseError noRoom(
+        SQLITE_FULL, QStringLiteral("%1 cannot be written.  The disk may be full.").arg(Shown(target)));
     QFile extracted(target);
-    if (!extracted.open(QFile::WriteOnly)) throw Failure{Shown(target)};
+    if (!extracted.open(QFile::WriteOnly)) throw noRoom;
     ReadEntry(archive, [&](const NextBlock& next) {
         for (QByteArray block = next(); !block.isEmpty(); block = next())
-            if (extracted.write(block) != block.size() || !extracted.flush()) throw Failure{Shown(target)};
+            if (extracted.write(block) != block.size() || !extracted.flush()) throw noRoom;
     });
 }
 
@@ -127,15 +130,17 @@ QStringList CommentOn(const QString& backup) {
 
 std::optional<QString> CompanyIn(const QString& file) {
     std::optional<QString> name;
-    const QString problem = ReasonOfFailure([&] {
+    try {
         const QTemporaryDir folder;
         const QString books = folder.filePath(CompanyFileName());
         Extract(file, CompanyFileName(), books);
         name = Database(books, Database::ReadOnly)
                    .QueryValue(QStringLiteral("SELECT \"Company name\" FROM \"Control Information\""))
                    .ToText();
-    });
-    if (!problem.isEmpty()) qWarning("%s", qPrintable(problem));
+    } catch (const DatabaseError& problem) {
+        if (problem.Code() == SQLITE_FULL) throw;
+        qWarning("%s", qPrintable(problem.Text()));
+    }
     return name;
 }
 

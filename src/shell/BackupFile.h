@@ -31,6 +31,7 @@ using NextBlock = std::function<QByteArray()>; // empty at the end
 // Hands on each file, which must be read to its end: that proves its check sum.
 void ReadArchive(const QString& archive,
                  const std::function<void(const QString& name, const NextBlock&)>& take);
+// Without room for it the backup may be good all the same: that is told by SQLITE_FULL.
 void Extract(const QString& archive, const QString& name, const QString& target);
 QStringList NamesIn(const QString& archive);
 QStringList CommentOn(const QString& archive); // on the company's database, by lines

@@ -87,21 +87,20 @@ QString CreateCompany(const NewCompany& company) {
                    "company of another computer, see \"Several computers\" in the help.  To bring back one "
                    "that is no longer in the list, see \"The list of companies is lost\" in the help.")
             .arg(QDir::toNativeSeparators(file));
-    const QString unfinished = file + QStringLiteral(".new");
-    QFile::remove(unfinished);
-    if (!CopyFromProgram(QStringLiteral("twblank.MDB"), unfinished))
-        return QStringLiteral("%1 cannot be written.").arg(QDir::toNativeSeparators(file));
+    const PassingFile unfinished(file + QStringLiteral(".new"));
+    if (!CopyFromProgram(QStringLiteral("twblank.MDB"), unfinished.Path))
+        return QStringLiteral("%1 cannot be written.  The disk may be full.")
+            .arg(QDir::toNativeSeparators(file));
     try {
-        Database database(unfinished);
+        Database database(unfinished.Path);
         FillControlInformation(database, company);
         SeedCostClasses(database);
         database.Close();
         QFile::remove(file + QStringLiteral("-journal")); // of a company that was here before
-        if (!QFile::rename(unfinished, file))
+        if (!QFile::rename(unfinished.Path, file))
             return QStringLiteral("%1 cannot be written.").arg(QDir::toNativeSeparators(file));
         Security().Register(company.Number, company.Name, company.DataFolder);
     } catch (const DatabaseError& problem) {
-        QFile::remove(unfinished);
         QFile::remove(file);
         return problem.Text();
     }

@@ -163,7 +163,9 @@ OpeningResult TakeSessionFile(const QString& user) {
             ownSessions[file.fileName()] = lines;
             return {};
         }
-        file.remove();
+        Discard(file);
+        return {Opened::Failed, QStringLiteral("The folder %1 cannot be written to.  The disk may be full.")
+                                    .arg(QDir::toNativeSeparators(Session().DataPath))};
     }
     const SessionHolder holder(user);
     if (!holder.IsAtWork())
@@ -260,8 +262,9 @@ OpeningResult Open(const clsUser& user) {
             Colleagues().ReturnToWork = ReturnToWork;
             MultiUser().ReleaseAll(user.User());
             if (!MultiUser().LockMe(QStringLiteral("MSF"), {}, {}, &result.Reason, user.User())) {
-                result.State = Opened::InUse;
-                result.InTheWay = QStringList{Colleagues().InTheWay};
+                const QString& other = Colleagues().InTheWay;
+                result.State = other.isEmpty() ? Opened::Failed : Opened::InUse; // the disk may be full
+                result.InTheWay = QStringList{other};
             }
         }
         if (result.State == Opened::Yes && ControlInfo().Read())

@@ -165,24 +165,22 @@ QStringList Rescue(Database& damaged, Database& fresh) {
 }
 
 QString Rebuild(const QString& path) {
-    const QString rebuilt = path + QStringLiteral(".new"),
-                  kept = KeptName(path, "damaged", QDateTime::currentDateTime());
-    QFile::remove(rebuilt);
+    const PassingFile rebuilt(path + QStringLiteral(".new"));
+    const QString kept = KeptName(path, "damaged", QDateTime::currentDateTime());
     QStringList incomplete;
     {
-        Database damaged(path), fresh(rebuilt, Database::Create);
+        Database damaged(path), fresh(rebuilt.Path, Database::Create);
         const SoleUse nobodySaves(damaged); // what the new file would lack
         if (!damaged.HasTable(QStringLiteral("Control Information")))
             throw DatabaseError(SQLITE_CORRUPT, QStringLiteral("It holds no books."));
         incomplete = Rescue(damaged, fresh);
         fresh.Close();
         try {
-            ReplaceLocked(damaged, rebuilt, kept);
+            ReplaceLocked(damaged, rebuilt.Path, kept);
         } catch (const DatabaseError&) { // it can't be read or written everywhere
-            TakePlace(rebuilt, path, kept);
+            TakePlace(rebuilt.Path, path, kept);
         }
     }
-    QFile::remove(rebuilt);
     const QString lost =
         incomplete.isEmpty()
             ? QStringLiteral("All records could be read.")
@@ -214,17 +212,17 @@ QString Compact(const QString& path) {
 // Tells what was done to month archives that were damaged.
 void RepairMonths(const QString& folder, MonthsInBackups& backups, QString& report) {
     for (const QString& name : MonthArchives(folder)) {
-        const QString path = folder + u'/' + name, fresh = path + QStringLiteral(".new"),
+        const QString path = folder + u'/' + name,
                       kept = KeptName(path, "damaged", QDateTime::currentDateTime());
         if (!IsDamaged(path, "GL Postings")) continue;
-        const QDateTime made = backups.FetchMonth(name, fresh);
+        const PassingFile fresh(path + QStringLiteral(".new"));
+        const QDateTime made = backups.FetchMonth(name, fresh.Path);
         if (!made.isValid()) {
-            QFile::remove(fresh);
-            Database empty(fresh, Database::Create);
+            QFile::remove(fresh.Path);
+            Database empty(fresh.Path, Database::Create);
             ArchiveLayout().CreateTables(empty);
         }
-        ReplaceDatabase(fresh, path, kept);
-        QFile::remove(fresh);
+        ReplaceDatabase(fresh.Path, path, kept);
         report +=
             QStringLiteral("\n\nThe month archive %1 was damaged.  %2  The damaged file is kept as %3.")
                 .arg(name,
@@ -271,11 +269,11 @@ void BringMonthsBack(const QString& folder, MonthsInBackups& backups, QString& r
     }
     QStringList lines;
     for (const QString& name : missing) {
-        const QString path = folder + u'/' + name, fresh = path + QStringLiteral(".new");
-        const QDateTime made = backups.FetchMonth(name, fresh);
+        const QString path = folder + u'/' + name;
+        const PassingFile fresh(path + QStringLiteral(".new"));
+        const QDateTime made = backups.FetchMonth(name, fresh.Path);
         if (made.isValid())
-            ReplaceDatabase(fresh, path, KeptName(path, "damaged", QDateTime::currentDateTime()));
-        QFile::remove(fresh);
+            ReplaceDatabase(fresh.Path, path, KeptName(path, "damaged", QDateTime::currentDateTime()));
         lines << name + (made.isValid() ? QStringLiteral(", backup of ") +
                                               made.toString(QStringLiteral("MM/dd/yyyy hh:mm"))
                                         : QStringLiteral(": damaged in all backups, still missing"));

@@ -24,13 +24,12 @@ const LayoutSet& StoreLayout() {
 }
 
 void CreateStore(const QString& file) {
-    const QString unfinished = file + QStringLiteral(".new");
-    QFile::remove(unfinished);
-    Database store(unfinished, Database::Create);
+    const PassingFile unfinished(file + QStringLiteral(".new"));
+    Database store(unfinished.Path, Database::Create);
     StoreLayout().CreateTables(store);
     store.Close();
-    QFile::setPermissions(unfinished, DataFilePermissions);
-    QFile::rename(unfinished, file);
+    QFile::setPermissions(unfinished.Path, DataFilePermissions);
+    QFile::rename(unfinished.Path, file);
 }
 
 QString CopyOf(const QString& store) {
@@ -42,21 +41,21 @@ QString LockFile(const QString& store) {
 }
 
 void WriteCopy() {
-    const QString copy = CopyOf(UserStore().FileName()), fresh = copy + QStringLiteral(".new");
+    const QString copy = CopyOf(UserStore().FileName());
+    const PassingFile fresh(copy + QStringLiteral(".new"));
     const QByteArray content = ContentOf(UserStore());
-    QFile::remove(fresh);
-    QFile file(fresh);
+    QFile file(fresh.Path);
     if (!file.open(QFile::WriteOnly, QFile::ReadOwner | QFile::WriteOwner) ||
         file.write(content) != content.size() || !file.flush())
         throw DatabaseError(0, QStringLiteral("%1 cannot be written.  The disk may be full.")
-                                   .arg(QDir::toNativeSeparators(fresh)));
+                                   .arg(QDir::toNativeSeparators(fresh.Path)));
     file.close();
-    if (IsDamaged(fresh, "Users")) // it must not take the place of a good one
+    if (IsDamaged(fresh.Path, "Users")) // it must not take the place of a good one
         throw DatabaseError(0,
                             QStringLiteral("%1 could not be read completely, so nothing was changed.  Please "
                                            "try again, and if that does not help, start the program again.")
                                 .arg(QDir::toNativeSeparators(UserStore().FileName())));
-    MoveOver(fresh, copy, UserStore().FileName());
+    MoveOver(fresh.Path, copy, UserStore().FileName());
 }
 
 // Under the lock. A failure is no reason to stop, as the store itself is sound.
@@ -102,19 +101,18 @@ QString BringBack(const QString& store) {
                 "another folder, start the program again, and let it begin a new list.  Then see \"The list "
                 "of companies is lost\" in the help.")
                 .arg(shown, QFileInfo(copy).fileName()));
-    const QString fresh = store + QStringLiteral(".new");
-    QFile::remove(fresh);
-    if (!CopyWhole(copy, fresh)) throw DatabaseError(0, QStringLiteral("%1 cannot be written.").arg(shown));
+    const PassingFile fresh(store + QStringLiteral(".new"));
+    if (!CopyWhole(copy, fresh.Path))
+        throw DatabaseError(0, QStringLiteral("%1 cannot be written.").arg(shown));
     QString told = QStringLiteral("The list of companies and users, %1, was ").arg(shown);
     if (QFileInfo::exists(store)) {
         const QString kept = KeptName(store, "damaged", QDateTime::currentDateTime());
-        ReplaceDatabase(fresh, store, kept);
-        QFile::remove(fresh);
+        ReplaceDatabase(fresh.Path, store, kept);
         told += QStringLiteral("damaged.  Its copy has taken its place.\n\nThe damaged file is kept as %1.")
                     .arg(QDir::toNativeSeparators(kept));
     } else {
         QFile::remove(store + QStringLiteral("-journal")); // would be played back into the new one
-        MoveOver(fresh, store, copy);
+        MoveOver(fresh.Path, store, copy);
         told += QStringLiteral("missing.  Its copy has taken its place.");
     }
     return told;

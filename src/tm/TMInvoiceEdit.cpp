@@ -401,7 +401,7 @@ bool TMInvoiceEdit::Save() {
         Session.Save(TMTitle);
         ControlInfo().Update([&](clsControlInfo& defaults) {
             defaults.TMLastInvoice = std::max(defaults.TMLastInvoice(), number.toInt());
-            accounts.KeepChanged(BillAccounts(defaults, invoice));
+            accounts.KeepChanged(BillAccounts(defaults, invoice), true);
         });
     });
     if (!saved) return false;

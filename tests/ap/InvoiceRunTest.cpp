@@ -157,12 +157,15 @@ TEST_F(InvoiceRunTest, NoMonthBeforeItsInvoiceGetsACorrection) {
             ASSERT_TRUE(Stored("ACE", "1").Delete());
             continue;
         }
+        const QDate day = step.Day({2010, 9, 30}, {2010, 10, 4});
         if (step.What == MonthStep::Enter) Bill("ACE", "1", {{1_usd}});
         Change(
             "1",
             [&](clsAPInvoice& invoice) {
                 clsAPLine& line = invoice.Lines().front();
                 if (step.Amount) invoice.Gross = line.Amount = Money(step.Amount);
+                if (step.What == MonthStep::Enter || step.What == MonthStep::Redate)
+                    invoice.InvoiceDate = day;
                 if (step.What != MonthStep::Reassign) return;
                 line.Job = "7";
                 line.Category = "100";
@@ -174,10 +177,9 @@ TEST_F(InvoiceRunTest, NoMonthBeforeItsInvoiceGetsACorrection) {
         if (step.What == MonthStep::Enter) {
             ASSERT_TRUE(Stored("ACE", "1").Delete());
         }
-        if (step.IsMoved)
-            User.Expect("since September 2010 doesn't have the invoice:\n\nInvoice 1 of ACE: October 2010");
+        if (step.IsMoved) User.Expect(step.Told("September 2010", "Invoice 1 of ACE: October 2010"));
         APInvoiceRun run;
-        run.Date = step.IsEarly ? QDate(2010, 9, 30) : QDate(2010, 10, 4);
+        run.Date = day;
         ASSERT_TRUE(run.Process());
         check({2010, 9, 30}, Money(step.Former));
         check({2010, 10, 31}, Money(step.Former + step.Present));

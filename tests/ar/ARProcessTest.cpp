@@ -174,6 +174,7 @@ TEST_F(ARProcessTest, NoMonthBeforeItsInvoiceGetsACorrection) {
     };
     for (const MonthStep& step : MonthSteps) {
         SCOPED_TRACE(&step - MonthSteps);
+        const QDate day = step.Day(former, {2010, 4, 4});
         clsARInvoice invoice;
         if (step.What == MonthStep::Remove) {
             ASSERT_TRUE(Stored(invoice, clsARInvoice::ProcessedCopy).Delete());
@@ -187,11 +188,11 @@ TEST_F(ARProcessTest, NoMonthBeforeItsInvoiceGetsACorrection) {
                 .MakePending(step.What == MonthStep::Delete ? clsARInvoice::Remove : clsARInvoice::Change);
         if (step.Amount) invoice.Amount = Money(step.Amount);
         if (step.What == MonthStep::Reassign) invoice.Job = "7";
+        if (step.What == MonthStep::Enter || step.What == MonthStep::Redate) invoice.InvoiceDate = day;
         invoice.SaveWhole();
-        if (step.IsMoved)
-            User.Expect("since March 2010 doesn't have the invoice:\n\nInvoice 1001 of 12: April");
+        if (step.IsMoved) User.Expect(step.Told("March 2010", "Invoice 1001 of 12: April 2010"));
         ARInvoiceBatch batch;
-        ASSERT_TRUE(ProcessPendingInvoices(step.IsEarly ? former : QDate(2010, 4, 4), batch));
+        ASSERT_TRUE(ProcessPendingInvoices(day, batch));
         check(former, Money(step.Former));
         check(present, Money(step.Former + step.Present));
     }

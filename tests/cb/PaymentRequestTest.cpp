@@ -566,6 +566,41 @@ TEST_F(PaymentRequestTest, OnlyAnIncomeAccountIsProposedForLaterIncome) {
     EXPECT_EQ(enter("3", OtherIncome), OtherIncome);
 }
 
+// Time and material goes on proposing it.
+TEST_F(PaymentRequestTest, AnIncomeAccountThatIsNotProposedStaysAsItIs) {
+    enum { Homes = 30200, Repairs = 30300 };
+    for (const int account : {Homes, Repairs}) AddAccount(account, "C", {});
+    const auto change = [this](int account) { // in the contract
+        ContractEdit edit;
+        ASSERT_TRUE(edit.Open(Key.Customer, Key.Contract));
+        edit.Contract.IncomeAccount = account;
+        EXPECT_TRUE(edit.Save());
+    };
+    const auto enter = [](int account) {
+        InvoiceEntry entry;
+        ASSERT_TRUE(entry.Open("12", QString::number(account)));
+        EXPECT_EQ(entry.Invoice.IncomeAccount(), 0);
+        entry.Invoice.IncomeAccount = account;
+        entry.Invoice.Amount = 100_usd;
+        entry.Invoice.DueDate = entry.Invoice.InvoiceDate;
+        const FieldBase* wrong = nullptr;
+        EXPECT_TRUE(entry.Save(wrong));
+    };
+    struct Case {
+        int Known, Typed, Kept;
+    };
+    for (const std::function<void(int)>& type : {std::function<void(int)>(change), {enter}})
+        for (const auto& [known, typed, kept] : {Case{Income, Homes, Income}, {0, Repairs, Repairs}}) {
+            ControlInfo().Update([known = known](clsControlInfo& company) {
+                company.DefaultARIncomeAccount = false;
+                company.ARIncomeAccount = known;
+            });
+            type(typed);
+            ControlInfo().Read();
+            EXPECT_EQ(ControlInfo().ARIncomeAccount(), kept);
+        }
+}
+
 // Each town has its own.
 TEST_F(PaymentRequestTest, ASalesTaxAccountIsProposedForOthersOnlyWhenTheCompanyHasNone) {
     enum { OtherTown = 21100 };

@@ -145,11 +145,10 @@ TEST_F(ExchangeTest, ItemsBecomeOrders) {
                       "1,,A,ACME,100,m,BEAM,Beam,5 M,EA,4,,,06,\n"),
         problem);
     ASSERT_TRUE(read) << qPrintable(problem);
-    EXPECT_EQ(read->LeftOut,
-              QStringList({"Line 2, item FURN: it has no division.",
-                           "Line 3, item PLUMB: its cost \"see bid 2\" is not an amount.",
-                           "Line 5, item BEAM: its cost \"450 per M\" is for another unit.",
-                           "Line 6, item BEAM: its quantity \"5 M\" is in another unit."}));
+    EXPECT_EQ(read->LeftOut, QStringList({"Line 2, item FURN: it has no division.",
+                                          "Line 3, item PLUMB: its cost \"see bid 2\" is not an amount.",
+                                          "Line 5, item BEAM: its cost \"450 per M\" is for another unit.",
+                                          "Line 6, item BEAM: its quantity \"5 M\" is in another unit."}));
     ASSERT_EQ(read->Items.size(), 2);
     const OrderItem& item = read->Items.first();
     EXPECT_EQ(item.Class + item.Item.trimmed() + item.Unit + item.Name, "M2X48EAStud, 8 ft");
@@ -222,6 +221,15 @@ TEST_F(ExchangeTest, AWorkbooksItemsEndAtAnEmptyRow) {
     ASSERT_EQ(read->Items.size(), 1);
     EXPECT_EQ(read->Items.first().Extended(), 7.50_usd);
     EXPECT_EQ(read->LeftOut, QStringList("2 rows below row 3, which has no item"));
+
+    // No vendor, class or quantity comes of an error.
+    const QString error = "<row><c t=\"str\"><v>#4 REBAR</v></c><c/><c><v>3</v></c><c/><c><v>2</v></c>"
+                          "<c t=\"str\"><v>M</v></c><c/><c><f>B9</f></c><c><v>6</v></c></row>";
+    WriteWorkbook(file, {{"Items", row(1) + row(2) + error}});
+    const auto second = EstimatedItems::Read(file, problem);
+    ASSERT_TRUE(second);
+    EXPECT_EQ(second->Items.size(), 1);
+    EXPECT_EQ(second->LeftOut, QStringList("Row 3, item #4 REBAR: its cell H3 shows \"#NOT CALCULATED!\"."));
 }
 
 TEST_F(ExchangeTest, SalesBecomeJobsWithOrders) {

@@ -54,16 +54,29 @@ private:
 // What an invoice goes through in the first days of a month while the one before is still worked on, and what both have
 // of it after each step.
 struct MonthStep {
-    enum { Enter, Change, Reassign, Delete, Remove } What; // Reassign: to another job; Remove: as a paid item
+    // Reassign: to another job; Redate: to the day of the run; Remove: as a paid item
+    enum { Enter, Change, Reassign, Redate, Delete, Remove } What;
     double Amount;
     bool IsEarly; // processed with a date of the former month
     double Former, Present;
     bool IsMoved = false; // by the run to the later month, which it tells when that has an effect
+
+    QDate Day(const QDate& former, const QDate& present) const { return IsEarly ? former : present; }
+    // What the run tells, with the months as they are named
+    QString Told(const char* former, const char* invoice) const {
+        return (What == Redate
+                    ? QStringLiteral("These stay where they were processed:")
+                    : QStringLiteral("since %1 doesn't have the invoice:").arg(QLatin1String(former))) +
+               QStringLiteral("\n\n") + QLatin1String(invoice);
+    }
 };
 inline const MonthStep MonthSteps[] = {
     {MonthStep::Enter, 900, false, 0, 900},
     {MonthStep::Change, 950, true, 0, 950, true},
     {MonthStep::Change, 0, true, 0, 950}, // its description
+    {MonthStep::Redate, 0, true, 0, 950, true},
+    {MonthStep::Change, 0, true, 0, 950}, // told once
+    {MonthStep::Redate, 0, false, 0, 950},
     {MonthStep::Reassign, 0, true, 0, 950, true},
     {MonthStep::Delete, 0, true, 0, 0, true},
     {MonthStep::Enter, 5000, false, 0, 5000},

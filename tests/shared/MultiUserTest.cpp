@@ -1,3 +1,4 @@
+#include "FailingDisk.h"
 #include "TwoUsers.h"
 #include "shared/Colleagues.h"
 #include "shared/clsLock.h"
@@ -90,6 +91,23 @@ TEST_F(MultiUserTest, ALockThatEndsWhileTheFileIsBusyGoesWithTheNextOne) {
     Database::LockedTries = tries;
     EXPECT_TRUE(Lock("ANN", "M03S2F01"));
     EXPECT_TRUE(Lock("BOB", "M01S2F02"));
+}
+
+TEST_F(MultiUserTest, ALockThatCannotBeWrittenAwayGoesWithTheNextOne) {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath(QStringLiteral("TW001.MDB"));
+    {
+        Database books(file, Database::Create);
+        CompanyLayout().CreateTables(books);
+    }
+    const FailingDisk disk(file.toStdString(), 0, FailingDisk::Writing);
+    CompanyDatabase().Open(file);
+    ASSERT_TRUE(Lock("ANN", "M01S2F02"));
+    FailingDisk::Fail(1);
+    EXPECT_FALSE(MultiUser().UnlockMe(QStringLiteral("M01S2F02")));
+    EXPECT_TRUE(Lock("ANN", "M03S2F01"));
+    EXPECT_TRUE(Lock("BOB", "M01S2F02"));
+    CompanyDatabase().Close();
 }
 
 TEST_F(MultiUserTest, WhatAProcessTellsAtItsEndIsReadWhenItsLocksAreGivenBack) {

@@ -1,4 +1,5 @@
 #include "FailingDisk.h"
+#include "FullDisk.h"
 #include "OtherComputer.h"
 #include "RefusedRights.h"
 #include "WindowsShare.h"
@@ -166,6 +167,30 @@ TEST_F(ProgramTest, ASessionWhoseShareWasOutOfReachAtItsEndShutsNobodyOut) {
     ASSERT_TRUE(QFile::rename(away, file));
     ASSERT_EQ(StartSession(2, QStringLiteral("Bookkeeper")).State, Opened::Yes);
     EXPECT_TRUE(OthersAtWork().isEmpty());
+}
+
+TEST_F(ProgramTest, AFullDiskKeepsWhatWasThereAndNothingElse) {
+    const QString notes = InData("notes");
+    ASSERT_TRUE(WriteLines(notes, {QStringLiteral("old")}));
+    clsUser user;
+    ASSERT_TRUE(user.Read("=", 2, SystemManager));
+    const auto files = [] { return QDir(UserDataFolder()).entryList(QDir::Files); };
+    const QStringList before = files();
+    {
+        const FullDisk full(0);
+        for (int length : {100, 20'000}) // it is written at the end, or when there is more than 16 KB
+            EXPECT_FALSE(WriteLines(notes, {QString(length, u'x')}));
+        EXPECT_TRUE(StartSession(2, SystemManager).Reason.contains(u"The disk may be full"));
+    }
+    {
+        const FullDisk lacksRoomForACopyOfTheUsers(rlim_t(QFileInfo(UserStore().FileName()).size()) - 100);
+        user.SetPassword("oak");
+        User.Expect("The disk may be full");
+        EXPECT_FALSE(user.Save());
+    }
+    EXPECT_EQ(ReadLines(notes), QStringList("old"));
+    EXPECT_EQ(files(), before);
+    EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Yes);
 }
 
 TEST_F(ProgramTest, RefusesASecondLogInButForgetsACrashedOne) {
@@ -1145,6 +1170,11 @@ TEST_F(CompanyFileTest, AnEmptiedMonthIsRefusedAndComesBackFromABackup) {
     EXPECT_FALSE(OpenMonthArchive().IsOpen());
     EXPECT_TRUE(MakeBackup(BackupFolder()).contains(u"Sep10-2.mdb"));
     EXPECT_EQ(Content(backup), good);
+    {
+        const FullDisk full(100);
+        EXPECT_THROW(MonthsInBackups().FetchMonth("Sep10-2.mdb", InData("fresh")), DatabaseError)
+            << "it is there, and must not be begun anew";
+    }
     RepairResult result = RepairCompany();
     EXPECT_TRUE(result.Done && result.Report.contains(u"brought back")) << qPrintable(result.Report);
     EXPECT_EQ(postings(), before);

@@ -206,7 +206,8 @@ bool frmARRecurringInvoice::IsComplete() {
 bool frmARRecurringInvoice::SaveEntry() {
     if (!IsComplete()) return false;
     ControlInfo().Read();
-    const bool newAccounts = Accounts.HasNew(ARAccounts(ControlInfo(), Invoice));
+    const bool newAccounts =
+        Accounts.HasNew(ARAccounts(ControlInfo(), Invoice), KeepsIncomeAccount(ControlInfo()));
     ProcessLock lock;
     if (QString reason; newAccounts && !ControlInfo().LockMe(lock, reason))
         return Refuse(QStringLiteral("Could not access Control Information to save GL account numbers.\n") +
@@ -221,8 +222,9 @@ bool frmARRecurringInvoice::SaveEntry() {
             throw Abandoned{};
         }
         if (newAccounts)
-            ControlInfo().Update(
-                [this](clsControlInfo& company) { Accounts.KeepChanged(ARAccounts(company, Invoice)); });
+            ControlInfo().Update([this](clsControlInfo& company) {
+                Accounts.KeepChanged(ARAccounts(company, Invoice), KeepsIncomeAccount(company));
+            });
     });
     if (!saved) ControlInfo().Read();
     return saved;

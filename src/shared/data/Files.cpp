@@ -150,6 +150,11 @@ bool ReachesDisk(QFile& file) {
 #endif
 }
 
+void Discard(QFile& file) {
+    file.close();
+    file.remove();
+}
+
 void LookAnew([[maybe_unused]] const QString& folder) {
 #ifdef Q_OS_LINUX
     struct statx found;
@@ -269,17 +274,12 @@ void BeginAnew(const QString& books) {
 }
 
 void ReplaceLocked(Database& books, const QString& source, const QString& kept) {
-    const QString copy = kept + QStringLiteral(".new");
     if (!QFileInfo::exists(kept)) {
-        try {
-            CopyLocked(books, copy, [](int) {});
-            ShareLike(copy, books.FileName());
-            WriteThrough(copy);
-            Rename(copy, kept);
-        } catch (const DatabaseError&) {
-            QFile::remove(copy); // which may have filled the disk
-            throw;
-        }
+        const PassingFile copy(kept + QStringLiteral(".new"));
+        CopyLocked(books, copy.Path, [](int) {});
+        ShareLike(copy.Path, books.FileName());
+        WriteThrough(copy.Path);
+        Rename(copy.Path, kept);
     }
     BeginAnew(source);
     books.ReplaceContent(source);
@@ -293,7 +293,7 @@ void TakePlace(const QString& fresh, const QString& existing, const QString& kep
 }
 
 void ReplaceDatabase(const QString& source, const QString& target, const QString& kept) {
-    const QString existing = FindFile(target), copy = existing + QStringLiteral(".copy");
+    const QString existing = FindFile(target);
     if (QFileInfo::exists(existing) && OpensAsDatabase(existing)) {
         if (HoldTheSame(source, existing)) return;
         try {
@@ -304,14 +304,9 @@ void ReplaceDatabase(const QString& source, const QString& target, const QString
             if (problem.IsBusy()) throw;
         }
     }
-    QFile::remove(copy);
-    if (!CopyWhole(source, copy)) throw Failure(copy, "cannot be written.  The disk may be full");
-    try {
-        TakePlace(copy, existing, kept);
-    } catch (const DatabaseError&) {
-        QFile::remove(copy);
-        throw;
-    }
+    const PassingFile copy(existing + QStringLiteral(".copy"));
+    if (!CopyWhole(source, copy.Path)) throw Failure(copy.Path, "cannot be written.  The disk may be full");
+    TakePlace(copy.Path, existing, kept);
 }
 
 void PutBack(const QString& kept, const QString& target) {
@@ -371,7 +366,7 @@ WholeFile::WholeFile(const QString& path)
 }
 
 WholeFile::~WholeFile() {
-    if (isOpen()) remove();
+    if (isOpen()) Discard(*this);
 }
 
 bool WholeFile::open(OpenMode mode) {
@@ -381,13 +376,18 @@ bool WholeFile::open(OpenMode mode) {
     return false;
 }
 
+qint64 WholeFile::writeData(const char* data, qint64 size) {
+    const qint64 written = QFile::writeData(data, size);
+    isWhole = isWhole && written == size;
+    return written;
+}
+
 bool WholeFile::Commit() {
     QString reason;
     try {
         const QFileInfo former(target);
         if (former.exists() && !former.isWritable()) throw Failure(target, "is read-only");
-        const bool isWritten = error() != WriteError && error() != ResourceError;
-        if (!isWritten || !ReachesDisk(*this))
+        if (!isWhole || !ReachesDisk(*this))
             throw Failure(target, "cannot be written.  The disk may be full");
         close();
         MoveOver(fileName(), target, former.exists() ? target : fileName());
@@ -395,9 +395,14 @@ bool WholeFile::Commit() {
     } catch (const DatabaseError& problem) {
         reason = problem.Text();
     }
-    remove();
+    Discard(*this);
     setErrorString(reason);
     return false;
+}
+
+void PassingFile::Remove() const {
+    QFile::remove(Path + QStringLiteral("-journal"));
+    QFile::remove(Path);
 }
 
 QStringList ReadLines(const QString& path) {

@@ -22,6 +22,9 @@ bool CopyWhole(const QString& from, const QString& to);
 // may tell it only then, and only once.
 bool ReachesDisk(QFile& file);
 
+// Deletes a file that is being written. QFile::remove alone doesn't when what is still to be written finds no room.
+void Discard(QFile& file);
+
 // What a colleague has made there in the last minute may still seem to be missing on a share (NFS), until somebody looks
 // anew.
 void LookAnew(const QString& folder);
@@ -78,8 +81,27 @@ public:
     bool open(OpenMode mode) override;
     bool Commit(); // when one of them fails, errorString() tells the user why
 
+protected:
+    qint64 writeData(const char* data, qint64 size) override;
+
 private:
     QString target;
+    bool isWhole = true; // error() forgets what has failed at the next call
+};
+
+// The name under which a database is written before it gets its own. What is left under it goes, before and after: a
+// crash may have left it, or it may have filled the disk.
+class PassingFile {
+public:
+    explicit PassingFile(const QString& path) : Path(path) { Remove(); }
+    ~PassingFile() { Remove(); }
+    PassingFile(const PassingFile&) = delete;
+    PassingFile& operator=(const PassingFile&) = delete;
+
+    const QString Path;
+
+private:
+    void Remove() const;
 };
 
 // A short text beside the books; it is replaced as a whole or not at all, and false says so.

@@ -75,25 +75,13 @@ bool IsFormer(const QString& table, const QString& column) {
 
 // A file beside the one that is upgraded, for its new tables. Only who has that one for sole use makes it, and its name
 // tells whose it is: so the next upgrade removes what one that was cut short has left.
-class FileOfUpgrade {
+class FileOfUpgrade : public PassingFile {
 public:
-    explicit FileOfUpgrade(const Database& older) : Path(UpgradePath(older.FileName())) {
-        Remove();
+    explicit FileOfUpgrade(const Database& older) : PassingFile(UpgradePath(older.FileName())) {
         if (!QFile(Path).open(QFile::WriteOnly, QFile::ReadOwner | QFile::WriteOwner))
             throw DatabaseError(
                 0, QStringLiteral("%1 cannot be brought up to date: its folder cannot be written to.")
                        .arg(QDir::toNativeSeparators(older.FileName())));
-    }
-    ~FileOfUpgrade() { Remove(); }
-    FileOfUpgrade(const FileOfUpgrade&) = delete;
-    FileOfUpgrade& operator=(const FileOfUpgrade&) = delete;
-
-    const QString Path;
-
-private:
-    void Remove() const {
-        QFile::remove(Path + QStringLiteral("-journal"));
-        QFile::remove(Path);
     }
 };
 

@@ -194,7 +194,7 @@ public:
     QList<Workbook::Sheet> Read() {
         QList<std::pair<QString, quint32>> places;
         while (Next() && type != EndOfPart) {
-            if (type == Protected) RefuseWorkbook("The workbook is protected by a password.");
+            if (type == Protected) ProtectedWorkbook();
             if (type == DateMode) styles.DaysFrom1904 = Short(data, 0) == 1;
             if (type == Format) styles.DefineFormat(Short(data, 0), Text(2, hasWideTexts ? 2 : 1));
             if (type == Style) styles.AddStyle(Short(data, 2));
@@ -310,6 +310,8 @@ QList<Workbook::Sheet> ReadBinaryWorkbook(const QByteArray& file) {
     const SectorFile sectors(file);
     QByteArray stream = sectors.Stream(QStringLiteral("Workbook"));
     if (stream.isEmpty()) stream = sectors.Stream(QStringLiteral("Book"));
-    if (stream.isEmpty()) RefuseWorkbook("The file is not an Excel workbook.");
+    if (stream.isEmpty() && !sectors.Stream(QStringLiteral("EncryptedPackage")).isEmpty())
+        ProtectedWorkbook(); // of the newer kind
+    if (stream.isEmpty()) ForeignWorkbook();
     return RecordReader(stream).Read();
 }

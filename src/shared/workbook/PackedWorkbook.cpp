@@ -115,7 +115,9 @@ private:
         const QString type = Attribute(xml, "t");
         const int style = Attribute(xml, "s").toInt();
         QString text;
+        bool isFormula = false;
         while (xml.readNextStartElement()) {
+            isFormula = isFormula || xml.name() == u"f";
             if (xml.name() == u"v")
                 text = xml.readElementText(QXmlStreamReader::IncludeChildElements);
             else if (xml.name() == u"is")
@@ -123,6 +125,7 @@ private:
             else
                 xml.skipCurrentElement();
         }
+        if (isFormula && text.isEmpty() && type != u"str") return QStringLiteral("#NOT CALCULATED!");
         if (type == u"s") return texts.value(text.toInt());
         if (type == u"b") return text == u"1" ? QStringLiteral("TRUE") : QStringLiteral("FALSE");
         if (type == u"d") return DateText(QDate::fromString(text.left(10), Qt::ISODate));
@@ -144,7 +147,7 @@ private:
 QList<Workbook::Sheet> ReadPackedWorkbook(const QString& file) {
     Package package(file);
     const QString book = QStringLiteral("xl/workbook.xml");
-    if (!package.Has(book)) RefuseWorkbook("The file is not an Excel workbook.");
+    if (!package.Has(book)) ForeignWorkbook();
     QHash<QString, QString> parts; // of the worksheets
     ForEachElement(package.Part(QStringLiteral("xl/_rels/workbook.xml.rels")), [&](QXmlStreamReader& xml) {
         const QString target = Attribute(xml, "Target");

@@ -28,12 +28,16 @@ bool Workbook::Open(const QString& file) {
         else if (start == QByteArray("\xD0\xCF\x11\xE0", 4))
             sheets = ReadBinaryWorkbook(content.readAll());
         else
-            RefuseWorkbook("The file is not an Excel workbook.");
+            ForeignWorkbook();
         return true;
     } catch (const UnreadableWorkbook& unreadable) {
         problem = unreadable.Reason;
         return false;
     }
+}
+
+bool Workbook::IsError(const QString& cell) {
+    return cell == u"#N/A" || (cell.startsWith(u'#') && (cell.endsWith(u'!') || cell.endsWith(u'?')));
 }
 
 void Workbook::Sheet::Set(int row, int column, const QString& text) {

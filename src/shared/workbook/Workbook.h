@@ -8,10 +8,12 @@
 // apart by their content. Rows, columns and sheets count from 1, as their users do; charts are no sheets.
 //
 // A cell is a text: numbers without format ("1200.5"), dates as the program shows them ("03/31/2010"), the
-// last result of a formula. What the spreadsheet calls an error begins with "#".
+// last result of a formula. Some programs write formulas without results, which only a spreadsheet program adds: such a
+// cell has an error too.
 class Workbook {
 public:
-    bool Open(const QString& file); // false with the reason in Problem
+    static bool IsError(const QString& cell); // "#REF!", but not "#4 rebar"
+    bool Open(const QString& file);           // false with the reason in Problem
     const QString& Problem() const { return problem; }
 
     int Sheets() const { return int(sheets.size()); }

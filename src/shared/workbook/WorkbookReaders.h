@@ -13,6 +13,14 @@ struct UnreadableWorkbook {
 [[noreturn]] inline void DamagedWorkbook() {
     RefuseWorkbook("The workbook is damaged.");
 }
+[[noreturn]] inline void ProtectedWorkbook() {
+    RefuseWorkbook("The workbook is protected by a password.  Please open it in Excel, save it there without "
+                   "one, and choose it again.");
+}
+[[noreturn]] inline void ForeignWorkbook() { // Excel opens texts and web pages that are named .xls
+    RefuseWorkbook("The file is not an Excel workbook.  Please open it in Excel, save it there as an Excel "
+                   "workbook, and choose that one.");
+}
 constexpr qint64 LargestWorkbook = 200'000'000; // bytes, and of one part unpacked
 
 // How the cells' styles show numbers.

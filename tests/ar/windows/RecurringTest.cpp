@@ -191,6 +191,22 @@ TEST_F(RecurringTest, ATemplateIsSavedAsAWholeOrNotAtAll) {
     EXPECT_EQ(stored.RecordCount() + line.RecordCount(), 0);
 }
 
+TEST_F(RecurringTest, AnIncomeAccountThatIsNotProposedStaysAsItIs) {
+    AddAccount(30200, "C", {});
+    ControlInfo().Update([](clsControlInfo& company) { company.DefaultARIncomeAccount = false; });
+    auto& window = OpenWindow<frmARRecurringInvoice>();
+    TypeIn(window, "fldCustomer", "12");
+    TypeIn(window, "fldInvoice", "RENT");
+    Press(Qt::Key_Tab);
+    TypeIn(window, "fldGroup", "monthly");
+    TypeIn(window, "fldIncome", "30200");
+    Press(Qt::Key_Tab);
+    Click(window, "btnSave");
+    EXPECT_EQ(clsARRecurringInvoice().RecordCount(), 1);
+    ControlInfo().Read();
+    EXPECT_EQ(ControlInfo().ARIncomeAccount(), Income);
+}
+
 TEST_F(RecurringTest, TheNoteBelowTheLinesIsRedWhileTheyAddUpToNeitherAmount) {
     AddTemplate("12", "A");
     clsARRecurringLine line;

@@ -82,6 +82,52 @@ TEST_F(WorkbookTest, DamagedAndForeignFilesAreRefusedWithAReason) {
     EXPECT_GT(refused, 0);
 }
 
+TEST_F(WorkbookTest, WhatElseIsNamedLikeAWorkbookIsToldFromADamagedOne) {
+    const auto name = [](const char* text) {
+        const QString letters = QString::fromLatin1(text);
+        return QByteArray(reinterpret_cast<const char*>(letters.utf16()), letters.size() * 2);
+    };
+    QByteArray encrypted = qUncompress(QByteArray::fromBase64(OldWorkbook));
+    const qsizetype entry = encrypted.indexOf(name("Workbook"));
+    ASSERT_GT(entry, 0);
+    encrypted.replace(entry, 36, name("EncryptedPackage").leftJustified(36, 0));
+    encrypted[entry + 64] = 34; // with its end
+    for (const auto& [content, reason] :
+         {std::pair{encrypted, "protected by a password"},
+          {QByteArray("<html><table>"), "open it in Excel, save it there"},
+          {QByteArray("Account\tBudget"), "open it in Excel, save it there"}}) {
+        EXPECT_FALSE(Book.Open(Write(content)));
+        EXPECT_TRUE(Book.Problem().contains(QLatin1String(reason))) << qPrintable(Book.Problem());
+    }
+}
+
+TEST_F(WorkbookTest, AFormulaThatWasNeverCalculatedIsAnErrorAndNotBlank) {
+    const QString file = Folder.filePath("book.xlsx"), none = "#NOT CALCULATED!";
+    const std::pair<const char*, QString> cells[] = {
+        {"<c><f>1+1</f></c>", none},
+        {"<c><f>1+1</f><v></v></c>", none},
+        {"<c><f>1+1</f><v/></c>", none},
+        {"<c t=\"n\"><f t=\"shared\" si=\"0\"/></c>", none},
+        {"<c t=\"b\"><f>A1=2</f><v/></c>", none},
+        {"<c t=\"s\"><f>A1</f></c>", none},
+        {"<c t=\"str\"><f>\"\"</f><v></v></c>", {}},
+        {"<c t=\"str\"><f>\"\"</f></c>", {}},
+        {"<c t=\"e\"><f>1/0</f><v>#DIV/0!</v></c>", "#DIV/0!"},
+        {"<c><f>1-1</f><v>0</v></c>", "0"},
+        {"<c><v/></c>", {}},
+    };
+    QString row;
+    for (const auto& cell : cells) row += QLatin1String(cell.first);
+    WriteWorkbook(file, {{"Budgets", "<row>" + row + "</row>"}});
+    ASSERT_TRUE(Book.Open(file)) << qPrintable(Book.Problem());
+    int column = 0;
+    for (const auto& [xml, text] : cells) {
+        EXPECT_EQ(Book.Cell(1, 1, ++column), text) << xml;
+        EXPECT_EQ(Workbook::IsError(text), text.startsWith(u'#'));
+    }
+    EXPECT_FALSE(Workbook::IsError("#4 rebar"));
+}
+
 TEST(CellCodeTest, LettersAreTheColumn) {
     for (const auto& [text, row, column] :
          {std::tuple{"A2", 2, 1}, {"z20", 20, 26}, {"AA1", 1, 27}, {"XFD7", 7, 16384}}) {

@@ -1,12 +1,9 @@
+#include "FullDisk.h"
 #include "Windows.h"
 #include "shared/report/Sheet.h"
 #include "shared/report/window/PagePainter.h"
 #include "shared/report/window/ReportPreview.h"
 #include <QPrinterInfo>
-#ifdef Q_OS_UNIX
-#include <csignal>
-#include <sys/resource.h>
-#endif
 
 static QWidget* OpenPreview() {
     for (QWidget* open : QApplication::topLevelWidgets())
@@ -57,18 +54,11 @@ TEST(ReportPreview, TurnsPagesAndSavesThemAsPdf) {
         Cancelling user;
         EXPECT_TRUE(SaveReportAsPdf(*report, path));
     }
-#ifdef Q_OS_UNIX
-    { // the last bytes find no room
-        const auto former = std::signal(SIGXFSZ, SIG_IGN);
-        rlimit own;
-        getrlimit(RLIMIT_FSIZE, &own);
-        const rlimit full{rlim_t(file.size()) - 100, own.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &full);
+    {
+        const FullDisk lacksRoomForTheLastBytes(rlim_t(file.size()) - 100);
         EXPECT_FALSE(SaveReportAsPdf(*report, path));
-        setrlimit(RLIMIT_FSIZE, &own);
-        std::signal(SIGXFSZ, former);
     }
-#endif
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList("cash.pdf"));
     file.close();
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     EXPECT_TRUE(file.readAll().contains("/Count 3")) << "the older file stays";
