@@ -455,7 +455,10 @@ TEST_F(CompanyFileTest, UnderTheirOldNamesTheReplacedFilesUndoARestore) {
 TEST_F(CompanyFileTest, NobodyLogsInDuringARepairOrSavesIntoAFileThatWasMovedAway) {
     const QString books = InData("TW002.MDB"), kept = InData("Wrong-TW002.MDB");
     ASSERT_TRUE(QFile::copy(books, InData("TW002-old.MDB")));
-    ASSERT_TRUE(QFile::rename(books, kept) && QFile::rename(InData("TW002-old.MDB"), books));
+    ASSERT_TRUE(QFile::rename(books, kept));
+    User.Expect(QStringLiteral("could not be read or written")); // as when the server is out of reach
+    Rename("lost");
+    ASSERT_TRUE(QFile::rename(InData("TW002-old.MDB"), books));
     User.Expect(QStringLiteral("was moved or replaced while it was open"));
     Rename("lost");
     const QString lock = ReplacementLock();

@@ -265,12 +265,14 @@ int FileStat(int file, struct stat* found) {
 // the same number; until that works, nothing can be read or written there.
 void OpenAnew(int file) {
     OpenFile& known = files[file];
-    known.Connections = Connections();
-    for (const auto& [name, flags] : {std::pair("/", O_PATH), {known.Name.constData(), known.Flags}})
-        if (const int fresh = realOpen(name, flags | O_CLOEXEC, 0); fresh >= 0) {
-            dup3(fresh, file, O_CLOEXEC);
-            realClose(fresh);
-        }
+    const int connections = Connections();
+    for (const auto& [name, flags] : {std::pair("/", O_PATH), {known.Name.constData(), known.Flags}}) {
+        const int fresh = realOpen(name, flags | O_CLOEXEC, 0);
+        known.Connections = fresh < 0 ? -1 : connections; // the next lock tries again
+        if (fresh < 0) continue;
+        dup3(fresh, file, O_CLOEXEC);
+        realClose(fresh);
+    }
     ForgetWhatIsRead(file);
 }
 
