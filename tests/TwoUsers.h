@@ -21,24 +21,58 @@ inline void ColleagueMovesProcessingDate(const QDate& date) {
     EXPECT_TRUE(theirs.Update([&](clsControlInfo& information) { information.CompanyDate = date; }));
 }
 
+// The company of the test lies in a file meanwhile, where colleagues reach it.
+class SharedBooks {
+public:
+    SharedBooks() {
+        CompanyDatabase().Execute(QStringLiteral("VACUUM INTO ?"), {Path});
+        Open();
+    }
+    ~SharedBooks() {
+        CompanyDatabase().Open(Database::InMemory());
+        CompanyDatabase().ReplaceContent(Path);
+    }
+    void Open() const {
+        CompanyDatabase().Open(Path);
+        CompanyDatabase().ExecuteScript(QStringLiteral("PRAGMA synchronous = OFF"));
+    }
+
+private:
+    const QTemporaryDir folder;
+
+public:
+    const QString Path = folder.filePath(QStringLiteral("TW001.MDB"));
+};
+
+// A colleague whose long report keeps all others from saving, or whose computer stands still in the middle of a save, so
+// that they can't even read.
+class BusyColleague : public SharedBooks {
+public:
+    ~BusyColleague() { Database::LockedTries = tries; }
+    void Reports() { Books.ExecuteScript(QStringLiteral("BEGIN; SELECT * FROM \"Control Information\"")); }
+    void StandsStill() { Books.ExecuteScript(QStringLiteral("BEGIN EXCLUSIVE")); }
+    void Ends() { Books.ExecuteScript(QStringLiteral("COMMIT")); }
+
+    Database Books{Path};
+
+private:
+    const int tries = std::exchange(Database::LockedTries, 0);
+};
+inline const QString InUse = QStringLiteral("TW001.MDB is in use by another user.");
+
 // Two users do the same at once, each in a process of his own, in the company of the test. They agree to all that is
 // said.
 inline void AtOnce(const std::function<void()>& work) {
-    const QTemporaryDir folder;
-    const QString path = folder.filePath(QStringLiteral("TW001.MDB"));
-    CompanyDatabase().Execute(QStringLiteral("VACUUM INTO ?"), {path});
+    const SharedBooks books;
     CompanyDatabase().Close();
     Consenting user;
     UserInterface* before = SetUserInterface(&user);
     const pid_t other = fork();
-    CompanyDatabase().Open(path);
-    CompanyDatabase().ExecuteScript(QStringLiteral("PRAGMA synchronous = OFF"));
+    books.Open();
     work();
     if (other == 0) _exit(testing::Test::HasFailure());
     int status = 0;
     waitpid(other, &status, 0);
     EXPECT_EQ(status, 0);
     SetUserInterface(before);
-    CompanyDatabase().Open(Database::InMemory());
-    CompanyDatabase().ReplaceContent(path);
 }

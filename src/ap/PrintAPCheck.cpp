@@ -218,7 +218,16 @@ bool PrintAPCheck(int number, bool& overflow) {
     overflow = printer.HasMore();
     if (!printer.Print()) return false;
     check.Printed = true;
-    return check.Save();
+    const QString title = QStringLiteral("Print Checks");
+    bool isMarked = false;
+    SayErrors([&] { isMarked = check.Save(); }, title);
+    if (!isMarked)
+        AppMsgBox(QStringLiteral("Check %1 was printed, but it could not be marked as printed.  To keep it "
+                                 "from being printed again, set \"Printed?\" to Yes under \"Accounts "
+                                 "Payable\", \"Add/Edit\", \"Checks\".")
+                      .arg(number),
+                  ExclamationIcon, title);
+    return true;
 }
 
 void PrintInvoicesPaid(const QList<int>& checks) {

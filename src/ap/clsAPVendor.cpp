@@ -94,8 +94,8 @@ static Values PurchasingYears() { // which that binds
     return {thisYear.addYears(-1), thisYear};
 }
 
-void clsAPVendor::ResetPurchases(const QString& vendor) {
-    RunInTransaction(CompanyDatabase(), QStringLiteral("Purchases"), [&] {
+bool clsAPVendor::ResetPurchases(const QString& vendor) {
+    return RunInTransaction(CompanyDatabase(), QStringLiteral("Purchases"), [&] {
         CompanyDatabase().Execute(QStringLiteral(R"(
             UPDATE "AP Vendors" AS v SET "Purchases last year" = "Last year", "Purchases this year" = "This year"
             FROM %1 WHERE checked.Vendor = v.Vendor AND ?3 IN ('', v.Vendor))")

@@ -115,7 +115,7 @@ public:
     QStringList PayableInvoices(); // processed and unpaid, without a pending copy
 
     // Makes the purchases of this vendor, or of all, anew from the checks on file.
-    static void ResetPurchases(const QString& vendor = {});
+    static bool ResetPurchases(const QString& vendor = {});
     // The vendors whose purchases that would lower, with both amounts: no check on file backs what was paid before
     // the firm began here, or was removed as paid. This vendor counts with the purchases that he has in memory.
     QStringList LoweredByReset() const;

@@ -273,8 +273,8 @@ void PrintPayrollChecks(const clsPRHistory& run, int& nextCheck) {
     }
 }
 
-void TakeBackPayrollChecks(const clsPRHistory& run, int firstFailed) {
-    RunInTransaction(CompanyDatabase(), PrintTitle, [&] {
+bool TakeBackPayrollChecks(const clsPRHistory& run, int firstFailed) {
+    return RunInTransaction(CompanyDatabase(), PrintTitle, [&] {
         clsPRHistory stored;
         ReadUnconfirmed(stored, run);
         CompanyDatabase().Execute(
@@ -320,7 +320,10 @@ bool ConfirmPayrollChecks(clsPRHistory& run, int nextCheck, bool post) {
 }
 
 void CancelPayrollChecks(clsPRHistory& run) {
-    if (!run.IsHandwritten()) return TakeBackPayrollChecks(run, 0);
+    if (!run.IsHandwritten()) {
+        TakeBackPayrollChecks(run, 0);
+        return;
+    }
     RunInTransaction(CompanyDatabase(), PrintTitle, [&] {
         clsPRHistory stored;
         if (!stored.Read("=", run.Process()) || !stored.IsHandwritten()) return; // confirmed meanwhile

@@ -39,8 +39,8 @@ bool MayChangePayroll(const clsPRHistory& run);
 // Prints the checks that have no number yet, and counts the next one up. Stops, with the reason, at a used
 // number and when one does not print.
 void PrintPayrollChecks(const clsPRHistory& run, int& nextCheck);
-// The run's checks from that number on are to be printed again.
-void TakeBackPayrollChecks(const clsPRHistory& run, int firstFailed);
+// The run's checks from that number on are to be printed again. False, with the reason, when they still count.
+bool TakeBackPayrollChecks(const clsPRHistory& run, int firstFailed);
 
 // Ends the run: posts its checks (unless it is one by hand that is kept in payroll only) and stores the next
 // check number. False, with the reason, when nothing was done.

@@ -64,7 +64,6 @@ bool clsPREmployee::DeleteKeys(const Values& given) {
     } catch (const DatabaseError& problem) {
         return Fail(problem, DeleteTitle());
     }
-    Loaded();
     return true;
 }
 

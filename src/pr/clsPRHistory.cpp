@@ -61,15 +61,9 @@ int clsPRHistory::FindProcess(const QDate& date) {
 
 void clsPRHistory::Store(Bookmark at) {
     Transaction transaction(DataFile());
-    const bool isNew = Process() == 0;
-    if (isNew) Process = NextProcess();
-    try {
-        Write(at);
-        transaction.Commit();
-    } catch (...) {
-        if (isNew) Process = 0;
-        throw;
-    }
+    if (Process() == 0) Process = NextProcess();
+    Write(at);
+    transaction.Commit();
 }
 
 QStringList clsPRHistory::Employees(bool onlyProcessed, bool force) {

@@ -57,6 +57,32 @@ TEST_F(ARRecords, TheNetAmountIsExactlyWhatItsPartsComeTo) {
     }
 }
 
+TEST_F(ARRecords, AnInvoiceWhoseSaveWasUndoneIsSavedWithItsLines) {
+    clsARInvoice invoice;
+    Begin(invoice);
+    for (const char* text : {"Walls", "Roof"}) invoice.Lines.Add().Description = text;
+    invoice.SaveWhole();
+    ASSERT_TRUE(invoice.Read());
+    invoice.Lines().front().Description = "Floor";
+    invoice.Lines().pop_back();
+    invoice.Lines.Add().Description = "Door";
+    {
+        const Transaction undone(CompanyDatabase());
+        invoice.SaveWhole();
+    }
+    clsARLine others; // gets the number that the door had for a moment
+    others.Customer = "12";
+    others.Invoice = "7";
+    others.Processed = clsARInvoice::PendingCopy;
+    clsARInvoice theirs;
+    Begin(theirs, "7");
+    ASSERT_TRUE(theirs.Save() && others.Save());
+    invoice.SaveWhole();
+    QStringList lines;
+    for (const clsARLine& line : Each(others)) lines << line.Invoice().trimmed() + u' ' + line.Description();
+    EXPECT_EQ(lines.join(u", "), u"1001 Floor, 7 , 1001 Door");
+}
+
 TEST_F(ARRecords, EitherTheRateOrTheAmountFollowsTheOther) {
     clsARInvoice invoice;
     Begin(invoice);

@@ -119,6 +119,11 @@ TEST_F(PRRecordsTest, RunsNeverRepeatANumber) {
     EXPECT_FALSE(run.ReadUnprocessed());
     EXPECT_TRUE(run.IncludeSalaried());
     run.PostDate = QDate(2010, 8, 15);
+    {
+        const Transaction undone(CompanyDatabase());
+        ASSERT_TRUE(run.Save());
+    }
+    EXPECT_EQ(run.Process(), 0) << "a colleague's run may take the number";
     ASSERT_TRUE(run.Save());
     EXPECT_EQ(run.Process(), 8);
     EXPECT_TRUE(run.ReadUnprocessed());

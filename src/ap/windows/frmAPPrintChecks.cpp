@@ -101,12 +101,11 @@ void frmAPPrintChecks::PrintSelectedChecks() {
         return;
     btnOK->setEnabled(false);
     btnCancel->setEnabled(false);
-    const bool ready = FormsAreLoaded();
-    if (ready) PrintChecks(Selected());
+    const bool isDone = FormsAreLoaded() && SayErrors([this] { PrintChecks(Selected()); }, windowTitle());
     btnOK->setEnabled(true);
     btnCancel->setEnabled(true);
     lock.Release();
-    if (ready) Close();
+    if (isDone) Close();
 }
 
 bool frmAPPrintChecks::FormsAreLoaded() {
@@ -143,6 +142,10 @@ void frmAPPrintChecks::PrintChecks(const QList<int>& checks) {
             return;
         }
         if (overflow) overflowing << number;
+        const bool isMarked = check.Read("=", number) && check.Printed();
+        if (isMarked || number == checks.last()) continue; // else the next one couldn't be marked either
+        Message(QStringLiteral("The checks after %1 were not printed.").arg(number));
+        break;
     }
     if (overflowing.isEmpty()) return;
     Message(QStringLiteral("Load regular paper into your printer for additional check information."), OKOnly);

@@ -182,9 +182,10 @@ bool frmAPVendor::SaveEntry() {
     // Added again, a vendor begins with what is still on file.
     const bool counts =
         !IsFound() && Vendor.PurchasesThisYear().IsZero() && Vendor.PurchasesLastYear().IsZero();
-    if (!Vendor.Save()) return false;
-    if (counts) clsAPVendor::ResetPurchases(Vendor.Vendor());
-    return true;
+    return RunInTransaction(CompanyDatabase(), windowTitle(), [&] {
+        if (!Vendor.Save()) throw Abandoned{};
+        if (counts) clsAPVendor::ResetPurchases(Vendor.Vendor());
+    });
 }
 
 bool frmAPVendor::HasOpenBusiness() {
@@ -237,7 +238,7 @@ bool frmAPVendor::MayResetPurchases() {
 void frmAPVendor::ResetPurchases() {
     if (!MayResetPurchases()) return;
     const WaitPointer wait;
-    clsAPVendor::ResetPurchases();
+    if (!clsAPVendor::ResetPurchases()) return;
     // The new totals are read, not typed: saving them would undo what is posted meanwhile.
     clsAPVendor typed;
     typed.Assign(Vendor);

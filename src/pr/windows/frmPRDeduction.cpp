@@ -388,7 +388,7 @@ bool frmPRDeduction::SaveEntry() {
     }
     const bool isSaved = RunInTransaction(CompanyDatabase(), windowTitle(), [&] {
         if (since.isValid()) Item.CorrectWages(since);
-        if (!EntryWindow::SaveEntry()) throw Abandoned{}; // last: what fails before it leaves the changes
+        if (!EntryWindow::SaveEntry()) throw Abandoned{};
     });
     if (isSaved) TellListeners();
     return isSaved;

@@ -420,7 +420,7 @@ bool frmPREmployee::SaveEntry() {
                 throw Abandoned{};
             Employee.DeleteUnpaidCards(Employee.Employee());
         }
-        Employee.Save(); // last: what fails before it leaves the changes to be saved
+        Employee.Save();
     });
 }
 

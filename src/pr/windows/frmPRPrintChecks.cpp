@@ -289,7 +289,7 @@ int frmPRPrintChecks::PrintAgain() {
         NewStart->Focus();
         return Failed;
     }
-    TakeBackPayrollChecks(PRHistory, failed);
+    if (!TakeBackPayrollChecks(PRHistory, failed)) return Failed;
     nextCheck = start;
     return Load;
 }

@@ -158,7 +158,8 @@ void Database::Close() {
     for (sqlite3_stmt* statement : std::as_const(statements)) sqlite3_finalize(statement);
     statements.clear();
     CheckedLayouts.clear();
-    depth = 0;
+    transactions.clear();
+    TakeBackSaves(0);
     undone.reset();
     ++SchemaStamp;
     if (handle) sqlite3_close_v2(handle);
@@ -176,7 +177,7 @@ qint32 Database::PresentNumber() const {
 // A single statement commits. A transaction was asked when it began.
 int Database::IsRefused(void* database) {
     const auto& self = *static_cast<Database*>(database);
-    return self.depth == 0 && self.PresentNumber() != self.number;
+    return !self.InTransaction() && self.PresentNumber() != self.number;
 }
 
 bool Database::IsReplaced() const {
@@ -272,7 +273,7 @@ bool Database::StepRow(sqlite3_stmt* statement) {
     hasFailed = hasFailed || (code & 0xff) == SQLITE_IOERR;
     // After some errors, such as a full disk, SQLite undoes the whole transaction by itself. What still runs
     // inside it must then not write outside of it.
-    if (depth > 0 && sqlite3_get_autocommit(handle)) undone = problem;
+    if (InTransaction() && sqlite3_get_autocommit(handle)) undone = problem;
     throw problem;
 }
 
@@ -407,34 +408,43 @@ void Database::ReplaceContent(const QString& path, const std::function<void(int)
 
 void Database::Begin(bool writes) {
     if (reading) reading->End();
-    if (depth == 0 && levels == 0) {
+    if (!InTransaction() && levels == 0) {
         Step(Prepared(writes ? "BEGIN IMMEDIATE" : "BEGIN"));
         if (writes && QueryValue(QStringLiteral("PRAGMA user_version")).ToInt() != number) {
             ExecuteScript(QStringLiteral("ROLLBACK"));
             Throw(SQLITE_READONLY_DBMOVED);
         }
     } else
-        ExecuteScript(QStringLiteral("SAVEPOINT level%1").arg(depth));
-    ++depth;
+        ExecuteScript(QStringLiteral("SAVEPOINT level%1").arg(transactions.size()));
+    transactions.append(++begun);
 }
 
 void Database::Commit() {
-    if (depth == 1 && levels == 0) {
+    if (transactions.size() == 1 && levels == 0) {
         sqlite3_stmt* statement = Prepared("COMMIT");
         Step(statement); // readers may delay it; the transaction stays open when it fails
     } else {
-        ExecuteScript(QStringLiteral("RELEASE level%1").arg(depth - 1));
+        ExecuteScript(QStringLiteral("RELEASE level%1").arg(transactions.size() - 1));
     }
-    --depth;
+    transactions.removeLast();
+    if (InTransaction()) return;
+    const QSet<Record*> stored = saved;
+    for (Record* record : stored) record->ForgetSaves();
 }
 
 void Database::Rollback() {
-    if (--depth == 0) undone.reset();
+    TakeBackSaves(transactions.takeLast());
+    if (!InTransaction()) undone.reset();
     if (sqlite3_get_autocommit(handle)) return; // SQLite already did, as after a full disk
-    if (depth == 0 && levels == 0)
+    if (!InTransaction() && levels == 0)
         ExecuteScript(QStringLiteral("ROLLBACK"));
     else
-        ExecuteScript(QStringLiteral("ROLLBACK TO level%1; RELEASE level%1").arg(depth));
+        ExecuteScript(QStringLiteral("ROLLBACK TO level%1; RELEASE level%1").arg(transactions.size()));
+}
+
+// What the records have saved since that transaction began is still to be saved.
+void Database::TakeBackSaves(int since) {
+    saved.removeIf([since](Record* record) { return !record->TakeBackSaves(since); });
 }
 
 Transaction::Transaction(Database& database, Kind kind) : database(database) {

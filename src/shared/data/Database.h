@@ -3,11 +3,13 @@
 #include "shared/data/Value.h"
 #include <QByteArray>
 #include <QHash>
+#include <QSet>
 #include <functional>
 #include <memory>
 #include <optional>
 #include <stdexcept>
 
+class Record;
 struct sqlite3;
 struct sqlite3_stmt;
 
@@ -87,7 +89,7 @@ public:
     // ones open, as a computer that was asleep, can save nothing into them and is told so.
     bool IsReplaced() const;
 
-    bool InTransaction() const { return depth > 0; }
+    bool InTransaction() const { return !transactions.isEmpty(); }
 
     // For the record layer: a statement prepared once a connection; use it at once and reset it.
     sqlite3_stmt* Prepared(const QByteArray& sql);
@@ -105,18 +107,22 @@ private:
     friend class Transaction;
     friend class EditLevel;
     friend class ReadLock;
+    friend class Record;
     DatabaseError Problem(int code, const QString& path = {}) const;
     qint32 PresentNumber() const;
     static int IsRefused(void* database);
     void Begin(bool writes);
     void Commit();
     void Rollback();
+    void TakeBackSaves(int since);
 
     sqlite3* handle = nullptr;
     QString fileName;
     QHash<QByteArray, sqlite3_stmt*> statements;
-    qint32 number = 0; // of the books that it has opened: SQLite's "user version"
-    int depth = 0;
+    qint32 number = 0;       // of the books that it has opened: SQLite's "user version"
+    QList<int> transactions; // the open ones, each within the one before, by number
+    int begun = 0;           // the number of the last one
+    QSet<Record*> saved;     // in them, so that it can still be undone
     ReadLock* reading = nullptr;
     int levels = 0;                      // of editing, under all transactions
     std::optional<DatabaseError> undone; // what made SQLite undo the open transaction

@@ -68,7 +68,8 @@ public:
         return *this;
     }
     Field& operator=(const Field& other) { return *this = other(); }
-    // Adds to what the database holds when the row is saved, so that two users who add lose nothing.
+    // Adds to what the database holds when the row is saved, so that two users who add lose nothing. The work of
+    // RunInTransaction must read the row itself before: it may start anew, and would add twice.
     void Add(const T& change) requires Numeric<T> {
         const bool continues = added || !changed;
         value = T(value + change);

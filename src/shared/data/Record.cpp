@@ -68,8 +68,31 @@ const QByteArray& TableInfo::Seek(int index, const QByteArray& operation, int ke
     return sql;
 }
 
+// What a save changes in memory.
+struct Record::BeforeSave {
+    struct Mark {
+        bool Changed, Added;
+    };
+
+    explicit BeforeSave(const Record& record) : Row(record.row), Position(record.position) {
+        for (const FieldBase* field : record.fields) Marks.append({field->changed, field->added});
+        if (const QList<int>& key = record.Info().IndexFields[0]; !Row && key.size() == 1)
+            Number = record.fields[size_t(key[0])]->Get();
+    }
+
+    int During = 0; // the number of the transaction
+    QVarLengthArray<Mark, 80> Marks;
+    Bookmark Row;
+    Values Position;
+    Value Number; // the key of a new row, which the save may number
+};
+
 Record::Record(Database& database, const char* table, const char* className)
     : database(database), table(table), className(className) {}
+
+Record::~Record() {
+    ForgetSaves();
+}
 
 const TableInfo& Record::Info() const {
     if (info) return *info;
@@ -259,6 +282,7 @@ bool Record::IsChanged() const {
 }
 
 void Record::FetchRow(sqlite3_stmt* statement) {
+    ForgetSaves();
     row = sqlite3_column_int64(statement, 0);
     for (size_t i = 0; i < fields.size(); ++i) fields[i]->Fetch(statement, int(i) + 1);
     sqlite3_reset(statement);
@@ -391,6 +415,7 @@ bool Record::GoTo(Bookmark bookmark) {
 }
 
 void Record::AddNew() {
+    ForgetSaves();
     for (FieldBase* field : fields) field->Clear();
     row = 0;
     position.clear();
@@ -549,22 +574,48 @@ bool Record::Fail(const DatabaseError& problem, const QString& title) {
 }
 
 void Record::StoreOrKeep(Bookmark at) {
-    const TableInfo& known = Info();
-    QVarLengthArray<std::pair<bool, bool>, 80> marks;
-    for (const FieldBase* field : fields) marks.append({field->changed, field->added});
-    const Bookmark oldRow = row;
-    const Values oldPosition = position;
-    const Value number = known.Automatic < 0 ? Value() : fields[size_t(known.Automatic)]->Get();
+    BeforeSave before(*this);
     try {
         Store(at);
     } catch (...) { // what was undone in the database is still to be saved
-        if (known.Automatic >= 0) fields[size_t(known.Automatic)]->Set(number);
-        for (size_t i = 0; i < fields.size(); ++i)
-            std::tie(fields[i]->changed, fields[i]->added) = marks[qsizetype(i)];
-        row = oldRow;
-        position = oldPosition;
+        TakeBack(before);
         throw;
     }
+    if (!database.InTransaction()) return;
+    before.During = database.transactions.last();
+    if (saves.empty() || saves.back().During < before.During) {
+        saves.push_back(std::move(before));
+        database.saved.insert(this);
+        return;
+    }
+    // Both are undone together. What was added to twice is then saved as a whole.
+    for (qsizetype i = 0; i < before.Marks.size(); ++i)
+        if (auto& first = saves.back().Marks[i]; before.Marks[i].Changed)
+            first = {true, before.Marks[i].Added && !first.Changed};
+}
+
+void Record::TakeBack(const BeforeSave& before) {
+    if (FieldBase* key = fields[size_t(Info().IndexFields[0][0])];
+        !before.Number.IsNull() && key->Get() != before.Number)
+        key->Set(before.Number);
+    for (size_t i = 0; i < fields.size(); ++i)
+        if (const auto& mark = before.Marks[qsizetype(i)]; mark.Changed && !fields[i]->changed) {
+            fields[i]->changed = true;
+            fields[i]->added = mark.Added;
+        }
+    row = before.Row;
+    position = before.Position;
+}
+
+bool Record::TakeBackSaves(int since) {
+    for (; !saves.empty() && saves.back().During >= since; saves.pop_back()) TakeBack(saves.back());
+    return !saves.empty();
+}
+
+void Record::ForgetSaves() {
+    if (saves.empty()) return;
+    saves.clear();
+    database.saved.remove(this);
 }
 
 // Whether a bookmark still stands for a row, and for the one that was read there: rowids can come again.

@@ -60,10 +60,13 @@ using Bookmark = qint64; // 0: none
 // saved in place of what could not be read. What a Save or Delete meets is thrown inside a transaction;
 // elsewhere they say it and give false, with the reason in DatErr. When the user gives up on a locked file all
 // of them throw Abandoned, which ends the action.
+//
+// What a transaction has saved is still to be saved when it is undone: the values stay, and the number that a save has
+// given to a new row goes. That ends when the record reads another row or begins a new one.
 class Record {
 public:
     Record(Database& database, const char* table, const char* className);
-    virtual ~Record() = default;
+    virtual ~Record();
     Record(const Record&) = delete;
     Record& operator=(const Record&) = delete;
 
@@ -158,6 +161,7 @@ protected:
     int error = 0;
 
 private:
+    friend class Database;
     friend class FieldBase;
     friend class RowGroup;
     const TableInfo& Info() const;
@@ -173,7 +177,11 @@ private:
     bool IsValid(Bookmark at) const;
     template <class Work> bool Attempt(QString (Record::*title)() const, const Work& work);
     QString ReadTitle() const;
+    struct BeforeSave;
     void StoreOrKeep(Bookmark at);
+    void TakeBack(const BeforeSave& before);
+    bool TakeBackSaves(int since); // whether there are earlier ones
+    void ForgetSaves();
     bool Insert(bool unlessTaken = false);
     bool Change(Bookmark at, bool all, bool byKey);
     void Update(Bookmark at, bool all);
@@ -193,6 +201,7 @@ private:
     bool mindsOthers = false;
     Bookmark rowRead = 0;
     Values valuesRead;
+    std::vector<BeforeSave> saves; // which the open transactions can still undo
 };
 
 // The rows that have the same leading values in an index, in its order.

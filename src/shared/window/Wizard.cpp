@@ -9,7 +9,13 @@ Wizard::Wizard(const QString& caption) : Window(caption), pages(new QStackedWidg
     Body().AddGrowing(pages);
     btnBack = Button("btnBack", QStringLiteral("< &Back"), [this] { GoTo(Back(CurrentPage())); });
     btnNext = Button("btnNext", QStringLiteral("&Next >"), [this] {
-        const int next = Next(CurrentPage());
+        int next = 0;
+        try {
+            next = Next(CurrentPage());
+        } catch (...) { // what failed can be tried again
+            btnNext->setEnabled(true);
+            throw;
+        }
         if (next == Finished)
             Done();
         else if (next != CurrentPage())

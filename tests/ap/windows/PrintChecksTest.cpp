@@ -1,4 +1,5 @@
 #include "Reports.h"
+#include "TwoUsers.h"
 #include "Windows.h"
 #include "ap/Payables.h"
 #include "ap/PrintAPCheck.h"
@@ -60,6 +61,27 @@ TEST_F(PrintChecksTest, SelectedChecksPrintInTheirOrderAndTheirOverflowFollows) 
     EXPECT_TRUE(tray.Printed[2].contains(u"Total check 1000") && tray.Printed[2].contains(u"15,406.30"))
         << tray.Printed[2].toStdString();
     EXPECT_EQ(clsAPCheck().ListUnprinted(), QList<int>{1001});
+}
+
+TEST_F(PrintChecksTest, WhatIsOnPaperButNotMarkedIsNamed) {
+    for (int check : {999, 1000}) AddCheck(check, "ACE", 100_usd);
+    const ReportTray tray;
+    BusyColleague bob;
+    const QPointer<Window> window = &OpenWindow<frmAPPrintChecks>(QList<int>());
+    Find<QTreeWidget>(*window, "lstChecks").selectAll();
+    const QString load = QStringLiteral("Load check forms into your printer.");
+    User.Expect(load, AnswerOK, [&] { bob.StandsStill(); });
+    User.Expect(InUse, AnswerCancel, [&] { bob.Ends(); });
+    Click(*window, "btnOK");
+    EXPECT_TRUE(Find(*window, "btnCancel").isEnabled());
+
+    User.Expect(load, AnswerOK, [&] { bob.Reports(); });
+    User.Expect(InUse, AnswerCancel, [&] { bob.Ends(); });
+    User.Expect("Check 999 was printed, but it could not be marked as printed.");
+    User.Expect("The checks after 999 were not printed.");
+    Click(*window, "btnOK");
+    EXPECT_EQ(tray.Printed.size(), 1);
+    EXPECT_FALSE(window);
 }
 
 TEST_F(PrintChecksTest, AfterACheckRunItsChecksAreSelected) {

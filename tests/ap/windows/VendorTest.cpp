@@ -1,4 +1,5 @@
 #include "Reports.h"
+#include "TwoUsers.h"
 #include "Windows.h"
 #include "ap/Payables.h"
 #include "ap/windows/frmAPVendor.h"
@@ -140,6 +141,7 @@ TEST_F(VendorTest, PurchasesAreMadeAnewWithoutLosingWhatWasTyped) {
     ControlInfo().CurrentPurchasingYear = 2010;
     ControlInfo().Save();
     AddCheck(1, "ACE", 700_usd);
+    BusyColleague ann;
     auto& window = OpenWindow<frmAPVendor>();
     TypeIn(window, "fldVendor", "ACE");
     Press(Qt::Key_Tab);
@@ -154,6 +156,10 @@ TEST_F(VendorTest, PurchasesAreMadeAnewWithoutLosingWhatWasTyped) {
     Click(window, "btnResetPurchases");
     EXPECT_EQ(Shown(window, "fldThisYear"), u"$9,700.00");
     EXPECT_EQ(Stored("BOB").PurchasesLastYear(), 80_usd);
+    User.Expect("will be lower", AnswerYes, [&] { ann.Reports(); });
+    User.Expect(InUse, AnswerCancel, [&] { ann.Ends(); });
+    Click(window, "btnResetPurchases");
+    EXPECT_EQ(Shown(window, "fldThisYear"), u"$9,700.00");
     User.Expect("will be lower", AnswerYes);
     Click(window, "btnResetPurchases");
     EXPECT_EQ(Stored("BOB").PurchasesLastYear(), 0_usd);

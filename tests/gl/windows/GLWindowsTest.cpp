@@ -1,4 +1,5 @@
 #include "Reports.h"
+#include "TwoUsers.h"
 #include "Windows.h"
 #include "ap/clsAPInvoice.h"
 #include "ar/clsARInvoice.h"
@@ -270,6 +271,38 @@ TEST_F(GLWindowsTest, AWaitingJournalPostingIsCalledUpAndChanged) {
     ASSERT_TRUE(changed.MoveFirst());
     EXPECT_EQ(changed.Account(), 20100);
     EXPECT_EQ(clsLock().RecordCount(), 0);
+}
+
+TEST_F(GLWindowsTest, AJournalPostingIsSavedOnceTheBooksAreFree) {
+    AddAccount(10100, "D", 0_usd);
+    const auto posted = [] {
+        QStringList amounts;
+        clsGLPosting row;
+        for (const clsGLPosting& posting : Each(row)) amounts << posting.Amount().ToText();
+        return amounts.join(u' ');
+    };
+    BusyColleague bob;
+    frmGLJournal& window = OpenWindow<frmGLJournal>();
+    TypeIn(window, "fldAccount", "10100");
+    TypeIn(window, "fldAmount", "100");
+    bob.Reports();
+    User.Expect(InUse, AnswerCancel);
+    PressAlt(Qt::Key_S);
+    bob.Ends();
+    clsGLPosting his(bob.Books); // gets the number that the other one had for a moment
+    his.Account = 10100;
+    his.Amount = 5_usd;
+    ASSERT_TRUE(his.Save());
+    PressAlt(Qt::Key_S);
+    EXPECT_EQ(posted(), u"$5.00 $100.00");
+
+    WhenOpens<PickList>([](PickList&) { Press(Qt::Key_Return); });
+    Click(window, "btnChange");
+    TypeIn(window, "fldAmount", "120");
+    bob.Reports();
+    User.Expect(InUse, AnswerRetry, [&] { bob.Ends(); });
+    PressAlt(Qt::Key_S);
+    EXPECT_EQ(posted(), u"$5.00 $120.00");
 }
 
 TEST_F(GLWindowsTest, WithoutTheRightOnlyTheJournalEntryAtHandIsFinished) {

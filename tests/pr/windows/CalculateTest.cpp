@@ -1,4 +1,5 @@
 #include "Reports.h"
+#include "TwoUsers.h"
 #include "Windows.h"
 #include "pr/Payroll.h"
 #include "pr/PayrollChecks.h"
@@ -83,6 +84,26 @@ TEST_F(CalculateWindowTest, AClerkCalculatesTheWeek) {
     EXPECT_TRUE(reports.Shown[0].contains(QStringLiteral("799.58"))) << qPrintable(reports.Shown[0]);
     EXPECT_TRUE(reports.Shown[0].contains(QStringLiteral("1,599.16"))) << qPrintable(reports.Shown[0]);
     if (!qEnvironmentVariableIsEmpty("TW_PICTURES")) qInfo("%s", qPrintable(reports.Shown[0]));
+}
+
+TEST_F(CalculateWindowTest, OtherAccountsAreStoredOnceTheBooksAreFree) {
+    AddPayrollAccount();
+    clsPRHistory run;
+    run.Begin();
+    ASSERT_TRUE(run.Save());
+    BusyColleague bob;
+    frmPRCalculate& window = OpenWindow<frmPRCalculate>();
+    WhenOpens<frmPRAccounts>([&](frmPRAccounts& accounts) {
+        for (const auto& entry : accounts.Entries())
+            if (entry->Widget()->objectName().startsWith(u"fldAccount")) entry->SetText("21000");
+        bob.Reports();
+        User.Expect(InUse, AnswerRetry, [&] { bob.Ends(); });
+        Click(accounts, "btnOK");
+    });
+    Click(window, "btnAccounts");
+    ASSERT_TRUE(run.MoveLast());
+    for (const auto& account : run.OtherAccounts())
+        EXPECT_EQ((*account.Fields[0])(), PayrollAccount) << qPrintable(account.Name);
 }
 
 TEST_F(CalculateWindowTest, WhatIsCorrectedInControlInformationCountsAlsoWhileAPayrollWaits) {

@@ -1,5 +1,6 @@
 #include "Hurried.h"
 #include "Reports.h"
+#include "TwoUsers.h"
 #include "Windows.h"
 #include "pr/Payroll.h"
 #include "pr/PayrollChecks.h"
@@ -245,6 +246,29 @@ TEST_F(HandwrittenCheckWindowTest, WhoCanFinishNothingMoreCanCloseIt) {
     Colleagues().ReturnToWork = {};
     Settle();
     EXPECT_TRUE(OpenWindows().isEmpty());
+}
+
+TEST_F(HandwrittenCheckWindowTest, WhatCouldNotBeFinishedIsFinishedLater) {
+    CompanyDatabase().Execute(QStringLiteral("INSERT INTO \"PR State Tax\" (State) VALUES ('TX')"));
+    const ReportTray printer;
+    BusyColleague bob;
+    frmPRManualCheck& window = OpenWindow<frmPRManualCheck>();
+    TypeIn(window, "fldCheck", "7001");
+    TypeIn(window, "fldPayee", "2");
+    for (int page = 0; page < 2; ++page) Click(window, "btnNext");
+    TypeIn(window, "fldRegularPay", "500");
+    Click(window, "btnNext");
+    Click(window, "chkPrint");
+    User.Expect("Change the check amount to equal the net pay?", AnswerYes);
+    Click(window, "btnNext");
+    bob.StandsStill();
+    for (int i = 0; i < 2; ++i) User.Expect(InUse, AnswerCancel);
+    Click(window, "btnNext");
+    bob.Ends();
+    Click(window, "btnNext");
+    EXPECT_TRUE(OpenWindows().isEmpty());
+    clsPRTimeCardHeader card;
+    EXPECT_TRUE(card.MoveFirst() && card.Posted());
 }
 
 TEST_F(HandwrittenCheckWindowTest, TheSonIsPaidAndNotHisFatherWhoHasLeft) {

@@ -1,5 +1,6 @@
 #include "Hurried.h"
 #include "Reports.h"
+#include "TwoUsers.h"
 #include "Windows.h"
 #include "gl/GLBooks.h"
 #include "pr/Payroll.h"
@@ -100,6 +101,21 @@ TEST_F(PayrollChecksWindowTest, AClerkPrintsLooksAndPosts) {
     EXPECT_TRUE(OpenWindows().isEmpty());
     EXPECT_TRUE(Paper.Printed.last().contains(QStringLiteral("Payroll Void Checks")));
     EXPECT_TRUE(ChecksToVoid().isEmpty());
+}
+
+TEST_F(PayrollChecksWindowTest, ChecksThatFailedCountUntilTheyAreTakenBack) {
+    BusyColleague bob;
+    frmPRPrintChecks& window = OpenWindow<frmPRPrintChecks>();
+    for (int page = 0; page < 2; ++page) Click(window, "btnNext");
+    Click(window, "optPrinted1");
+    Click(window, "btnNext");
+    bob.Reports();
+    User.Expect(InUse, AnswerCancel);
+    Click(window, "btnNext");
+    EXPECT_TRUE(Find(window, "fldFailed").isVisible());
+    bob.Ends();
+    Click(window, "btnNext");
+    EXPECT_EQ(TextOf(window, "txtCount"), u"There are 3 employees to be paid.");
 }
 
 TEST_F(PayrollChecksWindowTest, AVoidOfAnEarlierQuarterNamesTheFormsThatChange) {

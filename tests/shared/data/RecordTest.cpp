@@ -182,6 +182,34 @@ TEST_F(RecordTest, SavesOnlyWhatWasSetAndAddsInTheTable) {
     EXPECT_EQ(Cost.RecordCount(), 6);
 }
 
+TEST_F(RecordTest, WhatAnUndoneTransactionHasSavedIsStillToBeSaved) {
+    ASSERT_TRUE(Cost.Read("=", "1", 1));
+    Cost.Amount.Add(5_usd);
+    {
+        const Transaction process(Data);
+        Cost.Save();
+        {
+            const Transaction part(Data);
+            clsCost gone(Data);
+            ASSERT_TRUE(gone.Read("=", "2", 1));
+            gone.Name = "gone";
+            gone.Save();
+            Cost.Name = "mine";
+            Cost.Save();
+            Cost.Delete();
+        }
+        EXPECT_TRUE(Cost.Name.IsSet());
+        EXPECT_FALSE(Cost.Amount.IsSet()) << "this part still counts";
+        Cost.Save();
+    }
+    clsCost other(Data);
+    ASSERT_TRUE(other.Read("=", "1", 1));
+    other.Amount.Add(1_usd);
+    ASSERT_TRUE(other.Save() && Cost.Save() && other.Read("=", "1", 1));
+    EXPECT_EQ(other.Amount(), 16_usd);
+    EXPECT_EQ(other.Name(), u"mine");
+}
+
 TEST_F(RecordTest, ARowIsTheOneOfItsKeyAndKeepsFromOthersWhatMustBeUnique) {
     clsBadge badge(Data);
     const auto enter = [&badge](int number, const char* holder) {
