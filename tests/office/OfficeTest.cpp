@@ -53,6 +53,9 @@ void WaitFor(const char* what, const std::function<bool()>& isTrue) {
         QThread::msleep(200); // each look takes the machine's only core
     }
 }
+void RemoveSigns() {
+    for (const QFileInfo& sign : QDir::temp().entryInfoList(QDir::Files)) QFile::remove(sign.filePath());
+}
 void Await(const char* event) {
     WaitFor(event, [&] { return QFile::exists(SignOf(event)); });
 }
@@ -230,9 +233,7 @@ void RestartServer() {
 
 class OfficeTest : public testing::Test {
 protected:
-    OfficeTest() {
-        for (const QFileInfo& sign : QDir::temp().entryInfoList(QDir::Files)) QFile::remove(sign.filePath());
-    }
+    OfficeTest() { RemoveSigns(); }
     ScriptedUser User; // nobody is told anything else
 };
 
@@ -397,22 +398,38 @@ protected:
         if (qgetenv("KIND") != "smb") GTEST_SKIP() << "Linux minds it on NFS";
     }
     // The yard saves, or copies the books. Its computer stands still in the midst of it, the server restarts, and the
-    // office works.
+    // office works. It had the books open before, or opens them then: while one has them alone, his Linux locks without
+    // asking the server.
     void Overtakes(const std::function<void()>& save, const std::function<void()>& work) {
-        AtWork yard(Yard, [&] {
-            LogIn(Bookkeeper);
-            save();
-        });
-        Await("in the midst");
-        RestartServer();
-        AtWork office(Office, work);
-        EXPECT_EQ(yard.End(), 0);
-        EXPECT_EQ(office.End(), 0);
-        AtWork later(Office, [] {
-            LogIn(SystemManager);
-            ExpectSound();
-        });
-        EXPECT_EQ(later.End(), 0);
+        for (const bool areTogether : {true, false}) {
+            SCOPED_TRACE(areTogether ? "together" : "alone");
+            RemoveSigns();
+            AtWork office(Office, [&] {
+                if (areTogether) LogIn(SystemManager);
+                Tell("office is ready");
+                Await("server is back");
+                work();
+            });
+            AtWork yard(Yard, [&] {
+                Await("office is ready");
+                LogIn(Bookkeeper);
+                CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Postings\""));
+                save();
+            });
+            Await("in the midst");
+            RestartServer();
+            Tell("server is back");
+            EXPECT_EQ(yard.End(), 0);
+            EXPECT_EQ(office.End(), 0);
+            AtWork later(Office, [] {
+                LogIn(SystemManager);
+                ExpectSound();
+            });
+            EXPECT_EQ(later.End(), 0);
+        }
+    }
+    static void OpenBooks() {
+        if (!CompanyDatabase().IsOpen()) LogIn(SystemManager);
     }
     void Refuses(const std::function<bool()>& save) {
         bool isTold = false;
@@ -431,7 +448,7 @@ TEST_F(RestartTest, ASaveThatTheServerHasForgottenWritesNothingMore) {
             EXPECT_EQ(Paid("overtaking"), 5);
         },
         [] {
-            LogIn(SystemManager);
+            OpenBooks();
             EXPECT_TRUE(Pay("overtaking", 5));
             Tell("overtaken");
         });
@@ -449,7 +466,7 @@ TEST_F(RestartTest, NothingIsWrittenWhereAColleagueIsUndoingIt) {
         [] {
             EXPECT_EQ(Security().Open(), QString());
             const Before pause(Before::Page, 2, While("half undone", "refused"));
-            LogIn(SystemManager);
+            OpenBooks();
             EXPECT_EQ(Paid("undone"), 0);
             EXPECT_TRUE(Pay("after it", 1));
         });
@@ -471,7 +488,7 @@ TEST_F(RestartTest, ASaveHoldsWhoseLocksCanNotBeGivenBack) {
             EXPECT_EQ(Paid("from the office"), 2 * runs);
         },
         [&] {
-            LogIn(SystemManager);
+            OpenBooks();
             {
                 const ReadLock together(CompanyDatabase());
                 EXPECT_EQ(Paid("from the yard"), 2);
@@ -495,6 +512,7 @@ TEST_F(RestartTest, ASaveInTwoFilesHoldsInBothOrInNone) {
     Overtakes(
         [&] {
             const QString own = QLatin1String(Yard.Share) + archive;
+            QFile::remove(own);
             Database(own, Database::Create).ExecuteScript(QStringLiteral("CREATE TABLE Month (Posting)"));
             const Before pause(Before::DeletingMark, 0, While("in the midst", "undone"));
             CompanyDatabase().Attach(own, "month");
@@ -508,7 +526,7 @@ TEST_F(RestartTest, ASaveInTwoFilesHoldsInBothOrInNone) {
             EXPECT_EQ(saved(own), 0);
         },
         [&] {
-            LogIn(SystemManager);
+            OpenBooks();
             EXPECT_EQ(Paid("in two files"), 0);
             Tell("undone");
         });
@@ -522,7 +540,7 @@ TEST_F(RestartTest, ABackupDoesNotMixWhatASaveHasParted) {
             EXPECT_TRUE(problem.startsWith(QStringLiteral("The connection"))) << qPrintable(problem);
         },
         [] {
-            LogIn(SystemManager);
+            OpenBooks();
             EXPECT_TRUE(Pay("overtaking", 5));
             Tell("overtaken");
         });
