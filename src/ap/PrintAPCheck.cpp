@@ -9,7 +9,6 @@
 #include "shared/report/Sheet.h"
 #include "shared/report/clsReport.h"
 #include <QRegularExpression>
-#include <QSettings>
 #include <cmath>
 
 namespace {
@@ -196,11 +195,10 @@ CheckPosition ReadCheckPosition() {
 }
 
 bool SaveCheckPosition(const CheckPosition& position) {
-    QSettings settings(ProgramSettings().fileName(), QSettings::IniFormat); // knows of no earlier failure
+    SettingsFile settings; // knows of no earlier failure
     settings.setValue(PositionKey,
                       QStringLiteral("OffsetX=%1 OffsetY=%2").arg(position.Right).arg(position.Down));
-    settings.sync();
-    return settings.status() == QSettings::NoError;
+    return settings.sync();
 }
 
 bool PrintAPCheck(int number, bool& overflow) {

@@ -11,7 +11,6 @@
 #include "shared/data/SharedFolder.h"
 #include "shell/BackupFile.h"
 #include <QDir>
-#include <QSettings>
 #include <QTemporaryDir>
 #include <quazip/quazip.h>
 #include <sqlite3.h>

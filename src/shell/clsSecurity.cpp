@@ -7,7 +7,6 @@
 #include "shell/Access.h"
 #include <QDir>
 #include <QFileInfo>
-#include <QSettings>
 #include <sodium.h>
 #include <sqlite3.h>
 
@@ -206,7 +205,7 @@ QString clsSecurity::StoreFolder() const {
 }
 
 QString clsSecurity::Open() {
-    QSettings& settings = ProgramSettings();
+    SettingsFile& settings = ProgramSettings();
     if (!settings.contains(FolderKey)) {
         if (!QDir().mkpath(UserDataFolder()))
             return QStringLiteral("The folder %1 cannot be created.")

@@ -1,6 +1,9 @@
 #include "ap/PrintAPCheck.h"
+#include "FullDisk.h"
 #include "Payables.h"
 #include "Reports.h"
+#include "shared/Settings.h"
+#include "shared/data/Files.h"
 #include <QTemporaryDir>
 
 namespace {
@@ -155,6 +158,13 @@ TEST_F(PrintAPCheckTest, TheOffsetMovesEveryItem) {
         EXPECT_EQ(after[i].Left - before[i].Left, -144);
         EXPECT_EQ(after[i].Top - before[i].Top, 72);
     }
+    const QString file = ProgramSettings().fileName();
+    const QStringList saved = ReadLines(file);
+    {
+        const FullDisk noRoom(rlim_t(QFileInfo(file).size()));
+        EXPECT_FALSE(SaveCheckPosition({-1440, 720}));
+    }
+    EXPECT_EQ(ReadLines(file), saved);
 }
 
 TEST_F(PrintAPCheckTest, WhatDidNotGoOutIsNotPrinted) {

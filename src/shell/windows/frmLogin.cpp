@@ -9,7 +9,6 @@
 #include "shell/windows/Shell.h"
 #include "shell/windows/frmBackup.h"
 #include <QFileInfo>
-#include <QSettings>
 
 namespace {
 

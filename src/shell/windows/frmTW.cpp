@@ -17,7 +17,6 @@
 #include <QMenu>
 #include <QMenuBar>
 #include <QScrollBar>
-#include <QSettings>
 #include <QStatusBar>
 #include <QToolButton>
 
