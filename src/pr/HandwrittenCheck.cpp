@@ -284,10 +284,12 @@ void HandwrittenCheck::StoreTaxes(const clsPRHistory& run, clsPRTax& tax, clsPRT
 bool HandwrittenCheck::Print() {
     clsPRTimeCardHeader card;
     if (!card.Read("=", Employee.Employee(), Run.Process())) return false;
-    card.Printed = PrintPayrollCheck(Employee, card);
-    if (!card.Printed())
+    const bool isPrinted = PrintPayrollCheck(Employee, card);
+    card.Printed = isPrinted;
+    if (!isPrinted)
         AppMsgBox(QStringLiteral("Failed to print check %1.").arg(card.Check()) + NoPrinterText());
-    return card.Save() && card.Printed();
+    SayErrors([&] { card.Save(); }, Title); // it is on paper all the same
+    return isPrinted;
 }
 
 bool HandwrittenCheck::Confirm(bool toLedger) {

@@ -368,7 +368,7 @@ int frmPRManualCheck::PrintCheck() {
 int frmPRManualCheck::Finish() {
     const WaitPointer wait;
     btnNext->setEnabled(false);
-    if (!Check.Confirm(ToLedger())) return Posting; // to be changed or cancelled
+    if (!Check.Confirm(ToLedger())) return Prints.IsChecked() ? Look : Posting; // to be changed or cancelled
     if (ToLedger()) clsPRDistribution::PrintPRAuditTrails(Check.Run);
     return Finished;
 }

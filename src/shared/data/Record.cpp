@@ -80,7 +80,7 @@ struct Record::BeforeSave {
             Number = record.fields[size_t(key[0])]->Get();
     }
 
-    int During = 0; // the number of the transaction
+    int During = 0; // the number of the transaction; 0: it failed by itself
     QVarLengthArray<Mark, 80> Marks;
     Bookmark Row;
     Values Position;
@@ -583,15 +583,8 @@ void Record::StoreOrKeep(Bookmark at) {
     }
     if (!database.InTransaction()) return;
     before.During = database.transactions.last();
-    if (saves.empty() || saves.back().During < before.During) {
-        saves.push_back(std::move(before));
-        database.saved.insert(this);
-        return;
-    }
-    // Both are undone together. What was added to twice is then saved as a whole.
-    for (qsizetype i = 0; i < before.Marks.size(); ++i)
-        if (auto& first = saves.back().Marks[i]; before.Marks[i].Changed)
-            first = {true, before.Marks[i].Added && !first.Changed};
+    saves.push_back(std::move(before));
+    database.saved.insert(this);
 }
 
 void Record::TakeBack(const BeforeSave& before) {
@@ -599,9 +592,10 @@ void Record::TakeBack(const BeforeSave& before) {
         !before.Number.IsNull() && key->Get() != before.Number)
         key->Set(before.Number);
     for (size_t i = 0; i < fields.size(); ++i)
-        if (const auto& mark = before.Marks[qsizetype(i)]; mark.Changed && !fields[i]->changed) {
+        if (const auto& mark = before.Marks[qsizetype(i)]; mark.Changed) {
+            const bool isChangedSince = before.During && fields[i]->changed; // then it is saved as a whole
+            fields[i]->added = mark.Added && !isChangedSince;
             fields[i]->changed = true;
-            fields[i]->added = mark.Added;
         }
     row = before.Row;
     position = before.Position;

@@ -271,6 +271,34 @@ TEST_F(HandwrittenCheckWindowTest, WhatCouldNotBeFinishedIsFinishedLater) {
     EXPECT_TRUE(card.MoveFirst() && card.Posted());
 }
 
+TEST_F(HandwrittenCheckWindowTest, ACheckOnPaperIsNotPrintedAgainWhateverCannotBeSaved) {
+    CompanyDatabase().Execute(QStringLiteral("INSERT INTO \"PR State Tax\" (State) VALUES ('TX')"));
+    const ReportTray printer;
+    BusyColleague bob;
+    frmPRManualCheck& window = OpenWindow<frmPRManualCheck>();
+    TypeIn(window, "fldCheck", "7001");
+    TypeIn(window, "fldPayee", "2");
+    for (int page = 0; page < 2; ++page) Click(window, "btnNext");
+    TypeIn(window, "fldRegularPay", "500");
+    Click(window, "btnNext");
+    Click(window, "optReach1"); // in payroll only
+    User.Expect("Change the check amount to equal the net pay?", AnswerYes);
+    Click(window, "btnNext");
+    const auto failsOnce = [&] {
+        bob.Reports();
+        User.Expect(InUse, AnswerCancel, [&] { bob.Ends(); });
+        Click(window, "btnNext");
+        EXPECT_TRUE(Find(window, "optPrinted0").isVisible());
+        Click(window, "optPrinted0");
+        Click(window, "btnNext");
+    };
+    failsOnce(); // to mark it as printed
+    failsOnce(); // to finish it
+    Click(window, "btnNext");
+    EXPECT_TRUE(OpenWindows().isEmpty());
+    EXPECT_EQ(printer.Printed.size(), 1);
+}
+
 TEST_F(HandwrittenCheckWindowTest, TheSonIsPaidAndNotHisFatherWhoHasLeft) {
     clsPREmployee row;
     for (clsPREmployee& employee : Each(row)) {

@@ -208,6 +208,19 @@ TEST_F(RecordTest, WhatAnUndoneTransactionHasSavedIsStillToBeSaved) {
     ASSERT_TRUE(other.Save() && Cost.Save() && other.Read("=", "1", 1));
     EXPECT_EQ(other.Amount(), 16_usd);
     EXPECT_EQ(other.Name(), u"mine");
+
+    Cost.Amount = 20_usd;
+    {
+        const Transaction process(Data);
+        Cost.Save();
+        Transaction part(Data);
+        Cost.Amount.Add(2_usd);
+        Cost.Save();
+        part.Commit();
+        Cost.Amount.Add(1_usd);
+    }
+    ASSERT_TRUE(Cost.Save() && other.Read("=", "1", 1));
+    EXPECT_EQ(other.Amount(), 23_usd);
 }
 
 TEST_F(RecordTest, ARowIsTheOneOfItsKeyAndKeepsFromOthersWhatMustBeUnique) {
