@@ -158,7 +158,8 @@ void Run::Process(clsARInvoice& copy) {
     const bool movesMoney =
         operation == clsARInvoice::Remove || shares != former || copy.Job() != processed.Job();
     if (date != runDate && movesMoney) corrections.NoteLater(copy.Customer(), copy.Invoice(), date);
-    if (operation == clsARInvoice::Change)
+    // The retainage of a contract takes the date of each payment request, which nobody has typed.
+    if (operation == clsARInvoice::Change && copy.Source() != u"CB")
         corrections.NoteNewDate("AR", copy.Customer(), copy.Invoice(), processed.InvoiceDate(),
                                 copy.InvoiceDate());
     if (!exists) NoteNewInvoice("AR", copy.Customer(), copy.Invoice(), date);

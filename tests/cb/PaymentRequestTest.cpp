@@ -16,14 +16,14 @@ protected:
     const QString Payment1 = QStringLiteral("CB00001201"), Payment2 = QStringLiteral("CB00001202"),
                   Retained = QStringLiteral("CB00001200");
 
-    void Request(Money work, Money stored = {}) {
+    void Request(Money work, Money stored = {}, int month = 3) {
         ContractEdit edit;
         ASSERT_TRUE(edit.Open(Key.Customer, Key.Contract));
         clsCBInformation& contract = edit.Contract;
         contract.WIPRetainage = 10;
         contract.SMatRetainage = 5;
-        contract.PeriodFrom = QDate(2010, 3, 1);
-        contract.PeriodTo = QDate(2010, 3, 31);
+        contract.PeriodFrom = QDate(2010, month, 1);
+        contract.PeriodTo = QDate(2010, month, QDate(2010, month, 1).daysInMonth());
         clsCBDetail& line = edit.Line;
         if (!line.Read("=", Key.Customer, Key.Contract, "1")) {
             line.AddNew();
@@ -358,9 +358,9 @@ TEST_F(PaymentRequestTest, AVoidTakesRetainageOffTheMonthThatHasItsRequest) {
     Request(2000_usd);
     Process();
     post(3, 31);
-    Request(3000_usd);
+    Request(3000_usd, {}, 4);
     Process();
-    post(4, 4);
+    post(4, 4); // nobody is told that the retainage has another date now
     expect(2000_usd, 5000_usd);
 
     InvoiceEntry entry;

@@ -159,7 +159,7 @@ void ContractWindow::ShowContract() {
     Due.SetDate(Contract.DueDate());
     WIPRate.SetText(PercentageText(Contract.WIPRetainage(), 2));
     MaterialsRate.SetText(PercentageText(Contract.SMatRetainage(), 2));
-    Balance.SetAmount(Contract.BalanceToFinish);
+    Balance.SetText(Contract.BalanceToFinish.ToText());
     RetainageInvoice.SetText(Contract.LinkToAR() ? CBInvoiceNumber(Contract.Contract()) : QString());
     Description.SetText(Contract.Description());
     for (const auto& [shown, account] : {std::pair{&Receivables, &Contract.ARAccount},

@@ -61,7 +61,7 @@ private:
     Entry& WIPRate = Header.Display("txtWIPRate", QStringLiteral("Retainage for WIP"));
     Entry& MaterialsRate =
         Header.Display("txtMaterialsRate", QStringLiteral("Retainage for Stored Materials"));
-    Entry& Balance = Header.Total("txtBalance", QStringLiteral("Contract Balance"));
+    Entry& Balance = Header.Display("txtBalance", QStringLiteral("Contract Balance"));
     Entry& RetainageInvoice = Header.Display("txtRetainageInvoice", QStringLiteral("Retainage Inv#"));
     PaymentSummary Summary{Body().Beside().Frame(QStringLiteral("Payment Summary"))};
     Entry& Description = Body().Display("txtDescription", QStringLiteral("Description:"));

@@ -73,21 +73,24 @@ private:
             return Close();
         if (!CheckPostingDate(Date.Date(), windowTitle())) return Close();
         const WaitPointer wait;
-        for (QPushButton* button : {btnProcess, btnAll, btnNone, btnCancel}) button->setEnabled(false);
+        const auto enable = [this](bool isEnabled) {
+            for (QPushButton* button : {btnProcess, btnAll, btnNone, btnCancel})
+                button->setEnabled(isEnabled);
+        };
+        enable(false);
         const QDate date = Date.Date();
         PaymentRequestRun run;
         run.Contracts = Chosen();
-        if (run.Process()) {
-            ControlInfo().UpdateIfFree([&date](clsControlInfo& information) {
-                information.MoveSysDate(date);
-                information.BeginBatch("CB", date);
-            });
-            if (run.WroteInvoices) PrintProcessedRequests(run.Processed);
-            AppMsgBox(run.WroteInvoices
-                          ? QStringLiteral("New invoices have been created for the payment requests.")
-                          : QStringLiteral("Process successfully completed."),
-                      InformationIcon, CBTitle);
-        }
+        if (!run.Process()) return enable(true);
+        ControlInfo().UpdateIfFree([&date](clsControlInfo& information) {
+            information.MoveSysDate(date);
+            information.BeginBatch("CB", date);
+        });
+        if (run.WroteInvoices) PrintProcessedRequests(run.Processed);
+        AppMsgBox(run.WroteInvoices
+                      ? QStringLiteral("New invoices have been created for the payment requests.")
+                      : QStringLiteral("Process successfully completed."),
+                  InformationIcon, CBTitle);
         Close();
     }
 

@@ -27,7 +27,11 @@ private:
         btnOK->setEnabled(false);
         btnCancel->setEnabled(false);
         TMRun run;
-        if (run.Process() && !run.Processed.isEmpty()) {
+        const bool done = run.Process();
+        btnOK->setEnabled(!done);
+        btnCancel->setEnabled(!done);
+        if (!done) return;
+        if (!run.Processed.isEmpty()) {
             ControlInfo().UpdateIfFree([&date](clsControlInfo& information) {
                 information.MoveSysDate(date);
                 information.BeginBatch("TM", date);

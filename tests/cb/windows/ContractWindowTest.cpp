@@ -1,4 +1,5 @@
 #include "ReportWindows.h"
+#include "TwoUsers.h"
 #include "ar/ARProcess.h"
 #include "ar/Receivables.h"
 #include "ar/windows/frmARInvoice.h"
@@ -383,6 +384,33 @@ TEST_F(ContractWindowTest, AnItemThatWasBilledIsNotDeletedUnawares) {
     ASSERT_TRUE(run.Process());
     User.Expect("$450.00 was billed for this.", AnswerNo);
     remove();
+}
+
+// What was chosen stays, so that the same button can be pressed again.
+TEST_F(ContractWindowTest, ARunThatFoundTheBooksInUseCanBeTriedAgain) {
+    ContractEdit edit;
+    ASSERT_TRUE(edit.Open(QStringLiteral("12"), QStringLiteral("7")));
+    edit.Line.AddNew();
+    edit.Line.Customer = "12";
+    edit.Line.Contract = "7";
+    edit.Line.ItemNo = "1";
+    edit.Line.ScheduledValue = 1000_usd;
+    edit.Line.WIPThisPeriod = 500_usd;
+    ASSERT_TRUE(edit.Line.Save());
+    ASSERT_TRUE(edit.Save());
+    const ReportTray tray;
+    BusyColleague bob;
+    CommandOf("mnuCBProcess")();
+    const QPointer<Window> window = OpenWindows().last();
+    const char* question = "Make sure that you have printed the G702 and G703 reports";
+    User.Expect(question, AnswerYes, [&] { bob.Reports(); });
+    User.Expect(InUse, AnswerCancel, [&] { bob.Ends(); });
+    Click(*window, "btnProcess");
+    ASSERT_TRUE(window && Find(*window, "btnProcess").isEnabled());
+    User.Expect(question, AnswerYes);
+    User.Expect("New invoices have been created for the payment requests.");
+    Click(*window, "btnProcess");
+    EXPECT_FALSE(window);
 }
 
 TEST_F(ContractWindowTest, AProcessedContractThatOnlyGotAnotherTextBillsNothing) {

@@ -1,4 +1,5 @@
 #include "ReportWindows.h"
+#include "TwoUsers.h"
 #include "ar/Receivables.h"
 #include "jc/JobCost.h"
 #include "shared/window/ReportWindow.h"
@@ -141,4 +142,19 @@ TEST_F(TMReportsTest, WhatIsLeftOutIsToldBelowTheTitle) {
     TypeIn(analysis, "fldBegin", "010111");
     User.Expect("Invalid date range.");
     EXPECT_EQ(Preview(analysis), QString());
+}
+
+TEST_F(TMReportsTest, ARunThatFoundTheBooksInUseCanBeTriedAgain) {
+    Enter({});
+    const ReportTray tray;
+    BusyColleague bob;
+    CommandOf("mnuTMProcess")();
+    const QPointer<Window> window = OpenWindows().last();
+    bob.Reports();
+    User.Expect(InUse, AnswerCancel, [&] { bob.Ends(); });
+    Click(*window, "btnOK");
+    ASSERT_TRUE(window && Find(*window, "btnOK").isEnabled());
+    User.Expect("Receivable Invoices have been successfully created.");
+    Click(*window, "btnOK");
+    EXPECT_FALSE(window);
 }
