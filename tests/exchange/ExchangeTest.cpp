@@ -229,7 +229,9 @@ TEST_F(ExchangeTest, AWorkbooksItemsEndAtAnEmptyRow) {
     const auto second = EstimatedItems::Read(file, problem);
     ASSERT_TRUE(second);
     EXPECT_EQ(second->Items.size(), 1);
-    EXPECT_EQ(second->LeftOut, QStringList("Row 3, item #4 REBAR: its cell H3 shows \"#NOT CALCULATED!\"."));
+    EXPECT_EQ(
+        second->LeftOut,
+        QStringList("Row 3, item #4 REBAR: its cell H3 shows \"#NOT CALCULATED: SAVE THE FILE IN EXCEL!\"."));
 }
 
 TEST_F(ExchangeTest, SalesBecomeJobsWithOrders) {

@@ -125,7 +125,8 @@ private:
             else
                 xml.skipCurrentElement();
         }
-        if (isFormula && text.isEmpty() && type != u"str") return QStringLiteral("#NOT CALCULATED!");
+        if (isFormula && text.isEmpty() && type != u"str")
+            return QStringLiteral("#NOT CALCULATED: SAVE THE FILE IN EXCEL!");
         if (type == u"s") return texts.value(text.toInt());
         if (type == u"b") return text == u"1" ? QStringLiteral("TRUE") : QStringLiteral("FALSE");
         if (type == u"d") return DateText(QDate::fromString(text.left(10), Qt::ISODate));

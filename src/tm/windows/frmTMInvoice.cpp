@@ -42,7 +42,7 @@ frmTMInvoice::frmTMInvoice() : EntryWindow(QStringLiteral("Time & Material Billi
         if (Message(QStringLiteral(
                         "This invoice is not on file in AR and costs may still be marked as 'Billed' in "
                         "Job Cost. \nThis command will mark them as 'Unbilled'. You can then delete "
-                        "the invoice, or change it and reprocess it. Do you want to continue?"),
+                        "the invoice, or change it and\nreprocess it. Do you want to continue?"),
                     YesNo | ExclamationIcon) == AnswerYes &&
             Edit.ResetCostFlags())
             NextEntry();

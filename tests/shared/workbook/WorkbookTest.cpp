@@ -102,7 +102,7 @@ TEST_F(WorkbookTest, WhatElseIsNamedLikeAWorkbookIsToldFromADamagedOne) {
 }
 
 TEST_F(WorkbookTest, AFormulaThatWasNeverCalculatedIsAnErrorAndNotBlank) {
-    const QString file = Folder.filePath("book.xlsx"), none = "#NOT CALCULATED!";
+    const QString file = Folder.filePath("book.xlsx"), none = "#NOT CALCULATED: SAVE THE FILE IN EXCEL!";
     const std::pair<const char*, QString> cells[] = {
         {"<c><f>1+1</f></c>", none},
         {"<c><f>1+1</f><v></v></c>", none},
