@@ -3,6 +3,7 @@
 #include "gl/GLBatch.h"
 #include "gl/clsGLPosting.h"
 #include "shared/Settings.h"
+#include "shared/data/SharedFolder.h"
 #include "shell/Backup.h"
 #include "shell/Companies.h"
 #include "shell/Opening.h"
@@ -417,6 +418,7 @@ protected:
             SCOPED_TRACE(areTogether ? "together" : "alone");
             RemoveSigns();
             AtWork office(Office, [&] {
+                SecondsForTheRest = 0; // the yard stands still for longer
                 if (areTogether) LogIn(SystemManager);
                 Tell("office is ready");
                 Await("server is back");

@@ -302,7 +302,7 @@ bool MayStillGoOn(OpenFile& books) {
     const std::pair half(qint64(journal.stx_mtime.tv_sec), journal.stx_mtime.tv_nsec);
     const qint64 now = QDeadlineTimer::current().deadline();
     if (std::exchange(books.Half, half) != half) books.HalfSince = now;
-    return now - books.HalfSince < 4000;
+    return now - books.HalfSince < 1000 * SecondsForTheRest;
 }
 
 int LockOnSMB(int file, const struct flock& wanted) {

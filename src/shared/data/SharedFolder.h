@@ -12,5 +12,7 @@
 //   at each read.
 void MindSharedFolders(); // before any file is opened
 
+inline int SecondsForTheRest = 4; // how long half a save stays
+
 // How often this computer has connected to Windows servers anew. What was locked before isn't since.
 int ConnectionsToServers();
