@@ -3,6 +3,7 @@
 #include "gl/GLBatch.h"
 #include "gl/clsGLPosting.h"
 #include "shared/Settings.h"
+#include "shared/data/SharedFolder.h"
 #include "shell/Backup.h"
 #include "shell/Companies.h"
 #include "shell/Opening.h"
@@ -16,6 +17,7 @@
 #include <QStorageInfo>
 #include <QThread>
 #include <csignal>
+#include <fcntl.h>
 #include <grp.h>
 #include <sched.h>
 #include <sqlite3.h>
@@ -161,7 +163,7 @@ void ExpectSound() {
 // Something happens just before SQLite asks one thing of the system: that the power goes, or that others work meanwhile.
 class Before {
 public:
-    enum Call { Page, GivingLocksBack, DeletingMark, Copying };
+    enum Call { Page, JournalIsEmpty, GivingLocksBack, DeletingMark, Copying };
     Before(Call call, int times, const std::function<void()>& event) {
         awaited = call;
         left = times;
@@ -176,7 +178,16 @@ public:
     }
     ~Before() { left = -1; }
 
+    static void MindSystem() { // before any file is opened
+        sqlite3_vfs* system = sqlite3_vfs_find(nullptr);
+        system->xSetSystemCall(system, "close", sqlite3_syscall_ptr(Close));
+    }
+
 private:
+    static int Close(int file) {
+        if ((fcntl(file, F_GETFL) & O_ACCMODE) == O_WRONLY) Comes(JournalIsEmpty);
+        return close(file);
+    }
     static void Comes(Call call) {
         if (call == awaited && left >= 0 && left-- == 0) happens();
     }
@@ -396,15 +407,18 @@ class RestartTest : public OfficeTest {
 protected:
     void SetUp() override {
         if (qgetenv("KIND") != "smb") GTEST_SKIP() << "Linux minds it on NFS";
+        Before::MindSystem();
     }
     // The yard saves, or copies the books. Its computer stands still in the midst of it, the server restarts, and the
     // office works. It had the books open before, or opens them then: while one has them alone, his Linux locks without
     // asking the server.
-    void Overtakes(const std::function<void()>& save, const std::function<void()>& work) {
-        for (const bool areTogether : {true, false}) {
+    void Overtakes(const std::function<void()>& save, const std::function<void()>& work,
+                   const std::vector<bool>& ways = {true, false}) {
+        for (const bool areTogether : ways) {
             SCOPED_TRACE(areTogether ? "together" : "alone");
             RemoveSigns();
             AtWork office(Office, [&] {
+                SecondsForTheRest = 0; // the yard stands still for longer
                 if (areTogether) LogIn(SystemManager);
                 Tell("office is ready");
                 Await("server is back");
@@ -470,6 +484,39 @@ TEST_F(RestartTest, NothingIsWrittenWhereAColleagueIsUndoingIt) {
             EXPECT_EQ(Paid("undone"), 0);
             EXPECT_TRUE(Pay("after it", 1));
         });
+}
+
+TEST_F(RestartTest, HalfASaveStaysWhileTheRestOfItMayStillCome) {
+    AtWork yard(Yard, [] {
+        LogIn(Bookkeeper);
+        const Before soon(Before::Page, 5, [] { raise(SIGKILL); });
+        Pay("cut short", 200);
+    });
+    ASSERT_EQ(yard.End(), SIGKILL);
+    AtWork office(Office, [] {
+        QElapsedTimer time;
+        time.start();
+        LogIn(SystemManager);
+        EXPECT_GT(time.elapsed(), 3900);
+        EXPECT_EQ(Paid("cut short"), 0);
+        ExpectSound();
+    });
+    EXPECT_EQ(office.End(), 0);
+}
+
+TEST_F(RestartTest, ASaveHoldsThatOthersHaveWrittenOver) {
+    Overtakes(
+        [] {
+            const Before pause(Before::JournalIsEmpty, 0, While("in the midst", "overtaken"));
+            EXPECT_TRUE(Pay("held", 2));
+            EXPECT_EQ(Paid("held"), 2);
+        },
+        [] {
+            OpenBooks();
+            EXPECT_TRUE(Pay("overtaking", 2));
+            Tell("overtaken");
+        },
+        {true});
 }
 
 TEST_F(RestartTest, ASaveHoldsWhoseLocksCanNotBeGivenBack) {

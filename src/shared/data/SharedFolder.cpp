@@ -2,6 +2,8 @@
 
 #ifdef Q_OS_LINUX
 #include <QByteArray>
+#include <QDeadlineTimer>
+#include <QtEndian>
 #include <cerrno>
 #include <cstdarg>
 #include <fcntl.h>
@@ -25,9 +27,6 @@ ssize_t (*realWrite)(int, const void*, size_t, off_t) = nullptr;
 
 enum Server { None, NFS, SMB };
 
-struct Page {
-    size_t Size, Hash;
-};
 struct OpenFile {
     Server Where;
     dev_t Disk = 0;
@@ -36,7 +35,10 @@ struct OpenFile {
     int Flags = 0;
     int Connections = 0; // when it was opened
     bool Saves = false;
-    std::map<off_t, Page> Written = {}; // by that save
+    bool Undoes = false;                  // what it saves is what was there before half a save of others
+    quint32 Saved = 0;                    // what the first page counts with that save
+    std::pair<qint64, quint32> Half = {}; // the journal of half a save was last changed then
+    qint64 HalfSince = 0;                 // it was found here
     bool IsSame(const OpenFile& other) const { return Disk == other.Disk && File == other.File; }
 };
 auto& files = *new std::map<int, OpenFile>;        // of databases on a server; some close last of all
@@ -86,11 +88,10 @@ int OpenJournal(const char* name) {
 }
 
 int Connections() {
+    static int file = -1; // stays open, since each lock and each page asks
     char text[1000] = "";
-    if (const int file = realOpen("/proc/fs/cifs/Stats", O_RDONLY | O_CLOEXEC, 0); file >= 0) {
-        if (read(file, text, sizeof text - 1) < 0) *text = 0;
-        realClose(file);
-    }
+    if (file < 0) file = realOpen("/proc/fs/cifs/Stats", O_RDONLY | O_CLOEXEC, 0);
+    if (file < 0 || pread(file, text, sizeof text - 1, 0) < 0) return 0;
     const char* counted = strstr(text, " session "); // "2 session 4 share reconnects"
     while (counted && counted > text && isdigit(counted[-1])) --counted;
     return counted ? atoi(counted) : 0;
@@ -99,6 +100,9 @@ int Connections() {
 int Open(const char* name, int flags, int mode) {
     const int connections = Connections();
     int file = realOpen(name, flags, mode);
+    // Only what may not be written is opened to read it. After any other error SQLite would do that too, and no save would
+    // succeed until the program ends, though the server has only restarted.
+    if (file < 0 && errno != EACCES && errno != EPERM && errno != EROFS && errno != EINTR) errno = EISDIR;
     if (IsJournal(name)) {
         // Somebody has left it who can't share it.
         if (file < 0 && errno == EACCES && flags & O_CREAT && realUnlink(name) == 0)
@@ -145,16 +149,32 @@ bool HasLostLocks() {
 }
 
 int Fail() {
-    for (const auto& [file, open] : files) ForgetWhatIsRead(file); // a colleague has changed it
+    for (const auto& [file, open] : files) {
+        if (open.Saves) fsync(file); // before it is undone, not when Linux finds the time
+        ForgetWhatIsRead(file);      // a colleague has changed it
+    }
     errno = EIO;
     return -1;
 }
+
+// The first page counts the saves, in two places. Whoever undoes half a save counts many: so its owner finds out, whatever
+// was saved since, and nobody takes what he has read of it for the present books.
+constexpr int Count = 24, SecondCount = 92;
+constexpr quint32 ManySaves = 1 << 16;
 
 ssize_t Write(int file, const void* from, size_t size, off_t to) {
     const auto found = files.find(file);
     if (found == files.end() || found->second.Where != SMB) return realWrite(file, from, size, to);
     if (HasLostLocks()) return Fail();
-    if (found->second.Saves) found->second.Written[to] = {size, qHashBits(from, size)};
+    std::vector<uchar> first;
+    if (OpenFile& books = found->second; books.Saves && to == 0) {
+        const auto* page = static_cast<const uchar*>(from);
+        first.assign(page, page + size);
+        for (const int count : {Count, SecondCount})
+            if (books.Undoes) qToBigEndian(qFromBigEndian<quint32>(&first[count]) + ManySaves, &first[count]);
+        books.Saved = qFromBigEndian<quint32>(&first[Count]);
+        from = first.data();
+    }
     const ssize_t result = realWrite(file, from, size, to);
     sync_file_range(file, to, off_t(size),
                     SYNC_FILE_RANGE_WRITE); // else it may leave this computer much later
@@ -177,18 +197,16 @@ bool IsGone(const char* name) {
     return isEmpty;
 }
 
-// A save that is undone leaves none of its pages in the books.
 bool IsUndone() {
-    std::vector<char> present;
-    return std::any_of(files.begin(), files.end(), [&](const auto& saved) {
-        if (saved.second.Written.empty()) return false;
+    return std::any_of(files.begin(), files.end(), [](const auto& saved) {
+        if (!saved.second.Saves) return false;
         ForgetWhatIsRead(saved.first);
-        return std::none_of(saved.second.Written.begin(), saved.second.Written.end(), [&](const auto& page) {
-            present.resize(page.second.Size);
-            return pread(saved.first, present.data(), present.size(), page.first) ==
-                       ssize_t(present.size()) &&
-                   qHashBits(present.data(), present.size()) == page.second.Hash;
-        });
+        uchar present[4];
+        const auto read = [&] {
+            return pread(saved.first, present, sizeof present, Count) == sizeof present;
+        };
+        return !(read() || read()) || // the first one may still fail
+               qFromBigEndian<quint32>(present) - saved.second.Saved >= ManySaves / 2;
     });
 }
 
@@ -276,12 +294,30 @@ void OpenAnew(int file) {
     ForgetWhatIsRead(file);
 }
 
+// Half a save stays for some seconds. Whoever was cut off in the midst of it connects anew, and his Linux sends what was on
+// its way: that must not come into books that were undone. SQLite asks again until then.
+bool MayStillGoOn(OpenFile& books) {
+    struct statx journal = {};
+    statx(AT_FDCWD, (books.Name + "-journal").constData(), AT_STATX_FORCE_SYNC, STATX_MTIME, &journal);
+    const std::pair half(qint64(journal.stx_mtime.tv_sec), journal.stx_mtime.tv_nsec);
+    const qint64 now = QDeadlineTimer::current().deadline();
+    if (std::exchange(books.Half, half) != half) books.HalfSince = now;
+    return now - books.HalfSince < 1000 * SecondsForTheRest;
+}
+
 int LockOnSMB(int file, const struct flock& wanted) {
     OpenFile& own = files[file];
     const bool gives = wanted.l_type == F_UNLCK, reads = wanted.l_type == F_RDLCK,
                isForReaders = wanted.l_start == Readers;
-    bool areLost = own.Connections != Connections();
+    bool areLost = std::any_of(files.begin(), files.end(), [&, now = Connections()](const auto& other) {
+        return other.second.IsSame(own) &&
+               other.second.Connections != now; // SQLite locks once for all of them
+    });
     if (areLost && wanted.l_type == F_WRLCK) return Fail();
+    if (wanted.l_type == F_WRLCK && wanted.l_start == Pending && !own.Saves && MayStillGoOn(own)) {
+        errno = EAGAIN;
+        return -1;
+    }
     struct flock lock = wanted;
     lock.l_type = F_UNLCK;
     // Nobody comes between: whoever writes, or has written, still holds the bytes that let others in.
@@ -293,7 +329,6 @@ int LockOnSMB(int file, const struct flock& wanted) {
             }
     if (gives) {
         own.Saves = false;
-        own.Written.clear();
         if (!areLost || wanted.l_start != Pending || wanted.l_len > 1) return 0;
         lock = {F_RDLCK, SEEK_SET, Readers, 510, 0}; // he has just begun to read
         return realControl(file, F_SETLK, &lock);
@@ -303,7 +338,7 @@ int LockOnSMB(int file, const struct flock& wanted) {
     // To go back from writing to reading never fails: SQLite would take a save that holds for one that doesn't, and write
     // the next ones without any lock. Here nobody reads on after a save.
     if (reads && own.Saves) return 0;
-    own.Saves = own.Saves || (!reads && result == 0);
+    if (!reads && result == 0 && !std::exchange(own.Saves, true)) own.Undoes = wanted.l_start == Pending;
     if (isForReaders && reads) {
         LengthNow(file); // as a colleague has left it
         if (own.Connections != Connections()) return LockOnSMB(file, wanted);

@@ -5,11 +5,14 @@
 //   before he can write. A file that a colleague has just made longer keeps its former length for a second.
 // - A Windows server that restarts forgets all locks, and so does one that gives up a computer that is asleep. A file must
 //   be opened anew then. Whoever was in the midst of a save writes nothing into what a colleague undoes or has saved since:
-//   his save fails. Only what is on its way at that moment can't be held back, since Linux sends it again.
+//   his save fails. What is on its way at that moment Linux sends again as soon as it is connected. So a colleague undoes
+//   half a save only after some seconds.
 // - For up to a minute a computer remembers that there was no journal. Half of a save that was cut short would be read
 //   then, and written over. So a journal stays there when its save has ended, empty, and its length is asked for anew
 //   at each read.
 void MindSharedFolders(); // before any file is opened
+
+inline int SecondsForTheRest = 4; // how long half a save stays
 
 // How often this computer has connected to Windows servers anew. What was locked before isn't since.
 int ConnectionsToServers();
