@@ -239,7 +239,9 @@ std::function<void()> While(const char* own, const char* others) {
 void RestartServer() {
     EXPECT_EQ(system("pkill -9 smbd; sleep 1; smbd -D -l /run/samba -s /run/samba/smb.conf"), 0);
     for (const Computer& each : {Office, Yard}) // one Linux counts the connections of both
-        WaitFor("for the server", [&] { return QFileInfo(each.File("TW002.MDB")).size() > 0; });
+        WaitFor("for the server", [&] {         // not by the books, which Linux would lock again
+            return QFile(each.File("back")).open(QFile::WriteOnly);
+        });
 }
 
 class OfficeTest : public testing::Test {
