@@ -93,6 +93,7 @@ TEST_F(GLWindowsTest, TheChartIsCheckedAndItsTotalsFollow) {
     AddAccount(10000, "D", 0_usd, "H");
     AddAccount(10100, "D", 500_usd);
     AddAccount(11000, "C", 50_usd);
+    BusyColleague bob;
     frmGLAccount& window = OpenWindow<frmGLAccount>();
     Open(window, "10100", "1");
     Type("Cash in hand");
@@ -115,6 +116,10 @@ TEST_F(GLWindowsTest, TheChartIsCheckedAndItsTotalsFollow) {
     EXPECT_EQ(Shown(window, "fldAccount7"), u"10100");
     Picture(window, "account-total");
     PressAlt(Qt::Key_S);
+    bob.Reports();
+    User.Expect(InUse, AnswerCancel);
+    Click(window, "btnExit"); // not before the totals are right
+    bob.Ends();
     Click(window, "btnExit");
     EXPECT_EQ(Balance(19999), 450_usd);
     clsGLAccount contra;
