@@ -226,7 +226,14 @@ void APCheckChanges::VoidAll() {
     for (const Check& listed : std::as_const(Voids)) {
         clsAPCheck check;
         Find(check, listed);
-        if (!MayVoidCheck(listed.Number)) {
+        const bool isJustPrinted = check.Printed() && !listed.Printed;
+        if (isJustPrinted)
+            AppMsgBox(
+                QStringLiteral("Check %1 was printed after you opened this list.\nNothing was voided.  Make "
+                               "sure that nobody sends the check, then void it again.")
+                    .arg(listed.Number),
+                ExclamationIcon, Title);
+        if (isJustPrinted || !MayVoidCheck(listed.Number)) {
             IsOutdated = true;
             throw Abandoned{};
         }

@@ -16,6 +16,7 @@ struct APCheckChanges : APAccounts {
         QString Vendor;
         QDate Date;
         Money Amount;
+        bool Printed = true;
     };
     struct Correction {
         Check Old;

@@ -313,7 +313,7 @@ static const WaitsForClose waiting([](const QDate& monthEnd) {
     for (const APInvoiceKey& key : invoice.TransactionList())
         if (invoice.Read("=", key.Vendor, key.Invoice, key.Type) &&
             invoice.Operation() != clsAPInvoice::Drop && invoice.InvoiceDate() <= monthEnd)
-            texts << QStringLiteral("Payables: invoice %1 of %2, %3")
-                         .arg(key.Invoice.trimmed(), key.Vendor.trimmed(), invoice.NetAmount().ToText());
+            texts << WaitingInvoice("Payables", key.Invoice, key.Vendor, invoice.NetAmount(),
+                                    invoice.Operation() == clsAPInvoice::Add);
     return texts;
 });

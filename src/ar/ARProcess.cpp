@@ -319,8 +319,7 @@ static const WaitsForClose waiting([](const QDate& monthEnd) {
     clsARInvoice invoice;
     for (const Bookmark row : invoice.TransactionList())
         if (invoice.GoTo(row) && invoice.InvoiceDate() <= monthEnd)
-            texts << QStringLiteral("Receivables: invoice %1 of %2, %3")
-                         .arg(invoice.Invoice().trimmed(), invoice.Customer().trimmed(),
-                              invoice.NetAmount().ToText());
+            texts << WaitingInvoice("Receivables", invoice.Invoice(), invoice.Customer(), invoice.NetAmount(),
+                                    invoice.Operation() == clsARInvoice::Add);
     return texts;
 });

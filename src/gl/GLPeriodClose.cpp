@@ -81,6 +81,13 @@ WaitsForClose::WaitsForClose(Tell tell) {
     WaitingModules() << std::move(tell);
 }
 
+QString WaitingInvoice(const char* module, const QString& invoice, const QString& owner, Money net,
+                       bool isNew) {
+    return QStringLiteral("%1: %2invoice %3 of %4%5")
+        .arg(QLatin1String(module), isNew ? QString() : QStringLiteral("correction of "), invoice.trimmed(),
+             owner.trimmed(), isNew ? QStringLiteral(", ") + net.ToText() : QString());
+}
+
 bool PeriodClose::IsMonthOver() {
     return std::max(ControlInfo().SysDate(), QDate::currentDate()) >= LastDayOfOpenMonth();
 }

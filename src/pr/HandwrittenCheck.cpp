@@ -298,6 +298,6 @@ bool HandwrittenCheck::Confirm(bool toLedger) {
     return true;
 }
 
-void HandwrittenCheck::Cancel() {
-    if (IsRecorded()) CancelPayrollChecks(Run);
+bool HandwrittenCheck::Cancel() {
+    return !IsRecorded() || CancelPayrollChecks(Run);
 }

@@ -48,7 +48,7 @@ public:
     bool Record(bool toLedger);
     bool Print();
     bool Confirm(bool toLedger);
-    void Cancel();
+    bool Cancel(); // false, with the reason, when it still counts
 
 private:
     // The steps of Record

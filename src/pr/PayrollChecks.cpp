@@ -319,12 +319,9 @@ bool ConfirmPayrollChecks(clsPRHistory& run, int nextCheck, bool post) {
     return done;
 }
 
-void CancelPayrollChecks(clsPRHistory& run) {
-    if (!run.IsHandwritten()) {
-        TakeBackPayrollChecks(run, 0);
-        return;
-    }
-    RunInTransaction(CompanyDatabase(), PrintTitle, [&] {
+bool CancelPayrollChecks(clsPRHistory& run) {
+    if (!run.IsHandwritten()) return TakeBackPayrollChecks(run, 0);
+    return RunInTransaction(CompanyDatabase(), PrintTitle, [&] {
         clsPRHistory stored;
         if (!stored.Read("=", run.Process()) || !stored.IsHandwritten()) return; // confirmed meanwhile
         clsPRTimeCardHeader cards;

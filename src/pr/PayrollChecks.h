@@ -45,8 +45,9 @@ bool TakeBackPayrollChecks(const clsPRHistory& run, int firstFailed);
 // Ends the run: posts its checks (unless it is one by hand that is kept in payroll only) and stores the next
 // check number. False, with the reason, when nothing was done.
 bool ConfirmPayrollChecks(clsPRHistory& run, int nextCheck, bool post = true);
-// The checks of a payroll wait for the printer again; a check written by hand is removed, run and all.
-void CancelPayrollChecks(clsPRHistory& run);
+// The checks of a payroll wait for the printer again; a check written by hand is removed, run and all. False, with the
+// reason, when they still count.
+bool CancelPayrollChecks(clsPRHistory& run);
 
 // The latest check of each employee, unless it is still to be confirmed; no other can be voided.
 QList<PayrollCheck> ChecksToVoid();

@@ -280,6 +280,11 @@ TEST_F(CheckChanges, WhatChangedSinceTheListWasReadStopsAllOfIt) {
     EXPECT_EQ(Posted(10100), -980_usd);
 
     changes.Voids = {Listed(1002)};
+    changes.Voids[0].Printed = false;
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"AP Checks\" SET Printed = 1"));
+    User.Expect("Check 1002 was printed after you opened this list.");
+    EXPECT_FALSE(changes.Process());
+    EXPECT_TRUE(changes.IsOutdated);
     changes.Voids[0].Amount = 4_usd;
     User.Expect("Check 1002 was changed after you opened this list.");
     EXPECT_FALSE(changes.Process());

@@ -42,7 +42,7 @@ void frmAPEditChecks::Load() {
     };
     for (const clsAPCheck& row : Each(check)) {
         const QString number = QString::number(row.Check()), vendor = row.Vendor();
-        listed[row.Check()] = {{row.Check(), vendor, row.CheckDate(), row.Amount()}, row.Printed()};
+        listed[row.Check()] = {row.Check(), vendor, row.CheckDate(), row.Amount(), row.Printed()};
         rows.append({number, vendor, payees.Of(row), DateText(row.CheckDate()),
                      isUnprocessed(row) ? QStringLiteral("Unprocessed") : row.Amount().ToText(),
                      row.Printed() ? QStringLiteral("Yes") : QStringLiteral("No"), number});
@@ -133,16 +133,15 @@ bool frmAPEditChecks::HasDates() {
 APCheckChanges frmAPEditChecks::Changes() {
     APCheckChanges changes;
     for (int row = 0; row < Grid.RowCount(); ++row) {
-        const Listed& old = listed[Grid.TextOf(row, OldNumber).toInt()];
+        const APCheckChanges::Check& old = listed[Grid.TextOf(row, OldNumber).toInt()];
         const bool printed = TextToBoolean(Grid.TextOf(row, Printed));
-        const APCheckChanges::Correction now{old.Check, Grid.TextOf(row, Number).toInt(),
+        const APCheckChanges::Correction now{old, Grid.TextOf(row, Number).toInt(),
                                              ParseDateEntry(Grid.TextOf(row, Date)),
                                              printed == old.Printed ? std::nullopt : std::optional(printed)};
-        if (now.Number != old.Check.Number || now.Date != old.Check.Date || now.Printed)
-            changes.Corrections.append(now);
+        if (now.Number != old.Number || now.Date != old.Date || now.Printed) changes.Corrections.append(now);
     }
     for (const QStringList& row : std::as_const(picked))
-        changes.Voids.append(listed[row[OldNumber.Index()].toInt()].Check);
+        changes.Voids.append(listed[row[OldNumber.Index()].toInt()]);
     std::sort(changes.Voids.begin(), changes.Voids.end(),
               [](const auto& a, const auto& b) { return a.Number < b.Number; });
     return changes;

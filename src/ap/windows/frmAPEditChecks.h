@@ -10,10 +10,6 @@ public:
     frmAPEditChecks();
 
 private:
-    struct Listed {
-        APCheckChanges::Check Check;
-        bool Printed;
-    };
     void Load();
     bool IsNumberFree();
     bool MayPrintAgain();
@@ -25,8 +21,8 @@ private:
     void Save();
     QString GiveUpQuestion() override;
 
-    QHash<int, Listed> listed; // by number, as they are stored
-    QList<QStringList> picked; // rows of the checks to be voided
+    QHash<int, APCheckChanges::Check> listed; // by number, as they are stored
+    QList<QStringList> picked;                // rows of the checks to be voided
 
     EntryGrid& Grid = Body().Grid("Grid1", 14);
     GridColumn& Number = Grid.Number(QStringLiteral("Check")).Size(9);

@@ -254,10 +254,9 @@ bool frmGLAccount::MayClose() {
     if (!EntryWindow::MayClose()) return false;
     if (chartChanged) {
         const WaitPointer wait;
-        RecalculateChart();
-        chartChanged = false;
+        chartChanged = !RecalculateChart();
     }
-    return true;
+    return !chartChanged;
 }
 
 static const Command accounts("mnuGLAccounts", [] { OpenWindow<frmGLAccount>(); });

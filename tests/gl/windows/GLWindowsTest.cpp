@@ -93,6 +93,7 @@ TEST_F(GLWindowsTest, TheChartIsCheckedAndItsTotalsFollow) {
     AddAccount(10000, "D", 0_usd, "H");
     AddAccount(10100, "D", 500_usd);
     AddAccount(11000, "C", 50_usd);
+    BusyColleague bob;
     frmGLAccount& window = OpenWindow<frmGLAccount>();
     Open(window, "10100", "1");
     Type("Cash in hand");
@@ -115,6 +116,10 @@ TEST_F(GLWindowsTest, TheChartIsCheckedAndItsTotalsFollow) {
     EXPECT_EQ(Shown(window, "fldAccount7"), u"10100");
     Picture(window, "account-total");
     PressAlt(Qt::Key_S);
+    bob.Reports();
+    User.Expect(InUse, AnswerCancel);
+    Click(window, "btnExit"); // not before the totals are right
+    bob.Ends();
     Click(window, "btnExit");
     EXPECT_EQ(Balance(19999), 450_usd);
     clsGLAccount contra;
@@ -356,13 +361,14 @@ TEST_F(GLWindowsTest, WhatSpeaksAgainstClosingAMonthIsShown) {
     ControlInfo().CurrentlyOpenYear = short(year);
     ControlInfo().Save();
     AddAccount(10100, "D", 0_usd);
-    for (const auto& [number, month] : {std::pair("77", 9), {"78", 10}}) {
+    for (const auto& [number, month] : {std::pair("77", 9), {"78", 10}, {"79", 9}}) {
         clsAPInvoice invoice;
         invoice.AddNew();
         invoice.Vendor = "ACE";
         invoice.Invoice = number;
         invoice.InvoiceDate = QDate(year, month, 30);
         invoice.Gross = 500_usd;
+        invoice.Operation = number == QByteArray("79") ? clsAPInvoice::Change : clsAPInvoice::Add;
         ASSERT_TRUE(invoice.Save());
     }
     clsARInvoice billed;
@@ -381,7 +387,8 @@ TEST_F(GLWindowsTest, WhatSpeaksAgainstClosingAMonthIsShown) {
     EXPECT_EQ(Shown(window, "txtEarly"), QStringLiteral("September, %1 is not over yet.").arg(year));
     EXPECT_TRUE(
         Shown(window, "txtWaiting")
-            .endsWith(u"Payables: invoice 77 of ACE, $500.00\nReceivables: invoice 1001 of 12, $200.00"))
+            .endsWith(u"Payables: invoice 77 of ACE, $500.00\nPayables: correction of invoice 79 of ACE\n"
+                      u"Receivables: invoice 1001 of 12, $200.00"))
         << qPrintable(Shown(window, "txtWaiting"));
     const QLabel& waiting = Find<QLabel>(window, "txtWaiting");
     EXPECT_GE(waiting.height(), waiting.heightForWidth(waiting.width()));

@@ -116,6 +116,17 @@ TEST_F(PayrollChecksWindowTest, ChecksThatFailedCountUntilTheyAreTakenBack) {
     bob.Ends();
     Click(window, "btnNext");
     EXPECT_EQ(TextOf(window, "txtCount"), u"There are 3 employees to be paid.");
+
+    Click(window, "btnNext");
+    bob.Reports();
+    User.Expect("Cancel checks", AnswerYes);
+    User.Expect(InUse, AnswerCancel);
+    Click(window, "btnCancel");
+    EXPECT_EQ(OpenWindows().size(), 1);
+    bob.Ends();
+    User.Expect("Cancel checks", AnswerYes);
+    Click(window, "btnCancel");
+    EXPECT_TRUE(OpenWindows().isEmpty());
 }
 
 TEST_F(PayrollChecksWindowTest, AVoidOfAnEarlierQuarterNamesTheFormsThatChange) {
