@@ -236,8 +236,9 @@ std::function<void()> While(const char* own, const char* others) {
     };
 }
 
+// What is on its way then Linux sends again, and takes the locks for that back. So it is given time to arrive.
 void RestartServer() {
-    EXPECT_EQ(system("pkill -9 smbd; sleep 1; smbd -D -l /run/samba -s /run/samba/smb.conf"), 0);
+    EXPECT_EQ(system("sleep 2; pkill -9 smbd; sleep 1; smbd -D -l /run/samba -s /run/samba/smb.conf"), 0);
     for (const Computer& each : {Office, Yard}) // one Linux counts the connections of both
         WaitFor("for the server", [&] {         // not by the books, which Linux would lock again
             return QFile(each.File("back")).open(QFile::WriteOnly);

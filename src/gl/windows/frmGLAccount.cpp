@@ -256,7 +256,7 @@ bool frmGLAccount::MayClose() {
         const WaitPointer wait;
         chartChanged = !RecalculateChart();
     }
-    return !chartChanged;
+    return MayGo(!chartChanged);
 }
 
 static const Command accounts("mnuGLAccounts", [] { OpenWindow<frmGLAccount>(); });

@@ -391,7 +391,7 @@ bool frmPRManualCheck::MayClose() {
                              "check?' and then click it.\n\nDo you still want to cancel now?");
     if (onPaper ? !AskCarefully(question) : isBegun && Message(question, YesNo | QuestionIcon) != AnswerYes)
         return false;
-    return Check.Cancel();
+    return MayGo(Check.Cancel());
 }
 
 static const Command handwrittenCheck(

@@ -326,7 +326,7 @@ bool frmPRPrintChecks::MayClose() {
                      NumbersText(checks),
                      checks.size() == 1 ? QStringLiteral("number") : QStringLiteral("numbers"))))
         return false;
-    return CancelPayrollChecks(PRHistory);
+    return MayGo(CancelPayrollChecks(PRHistory));
 }
 
 // A check that another user is writing by hand is not to be confirmed or cancelled here, unless that program has

@@ -282,7 +282,7 @@ void Window::closeEvent(QCloseEvent* event) {
 
 void Window::showEvent(QShowEvent* event) {
     QWidget::showEvent(event);
-    closed = false;
+    closed = hasStayed = false;
     if (event->spontaneous() || focusWidget()) return;
     if (QWidget* first = NextInOrder(true)) first->setFocus(Qt::OtherFocusReason);
 }

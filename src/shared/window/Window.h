@@ -83,6 +83,8 @@ public:
 
 protected:
     virtual bool MayClose(); // asked by every way of closing
+    // For what it still has to do then. A failure keeps the window open, but only once: the books may stay out of reach.
+    bool MayGo(bool isDone) { return isDone || std::exchange(hasStayed, true); }
     // Asked when Esc, or closing it other than by its buttons, would throw away what was entered; blank: nothing.
     virtual QString GiveUpQuestion() { return {}; }
     QString GiveUpChanges() const { return changed ? QStringLiteral("Discard your changes?") : QString(); }
@@ -141,7 +143,8 @@ private:
     bool leaves = false;          // by a button for it
     QEventLoop* loop = nullptr;
     bool result = false, ended = false;
-    QDate day, date;     // of the computer and of the books, when it proposed its dates
+    QDate day, date; // of the computer and of the books, when it proposed its dates
+    bool hasStayed = false;
     bool closed = false; // the focus that Qt moves while it hides the window means nothing
 };
 

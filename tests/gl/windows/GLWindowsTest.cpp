@@ -119,6 +119,7 @@ TEST_F(GLWindowsTest, TheChartIsCheckedAndItsTotalsFollow) {
     bob.Reports();
     User.Expect(InUse, AnswerCancel);
     Click(window, "btnExit"); // not before the totals are right
+    EXPECT_EQ(OpenWindows().size(), 1);
     bob.Ends();
     Click(window, "btnExit");
     EXPECT_EQ(Balance(19999), 450_usd);
