@@ -582,18 +582,14 @@ TEST_F(RestartTest, ASaveInTwoFilesHoldsInBothOrInNone) {
         });
 }
 
-TEST_F(RestartTest, ABackupDoesNotMixWhatASaveHasParted) {
+TEST_F(RestartTest, ABackupFailsThatHasLostItsLock) {
     Overtakes(
         [] {
-            const Before pause(Before::Copying, 0, While("in the midst", "overtaken"));
+            const Before pause(Before::Copying, 0, While("in the midst", "others may save"));
             const QString problem = MakeBackup(Yard.File("mixed"));
             EXPECT_TRUE(problem.startsWith(QStringLiteral("The connection"))) << qPrintable(problem);
         },
-        [] {
-            OpenBooks();
-            EXPECT_TRUE(Pay("overtaking", 5));
-            Tell("overtaken");
-        });
+        [] { Tell("others may save"); }, {true});
 }
 
 TEST_F(OfficeTest, WhoeverHasRenamedBooksOpenIsToldAndLeavesTheOthersAlone) {
