@@ -341,7 +341,7 @@ int LockOnSMB(int file, const struct flock& wanted) {
     if (!reads && result == 0 && !std::exchange(own.Saves, true)) own.Undoes = wanted.l_start == Pending;
     if (isForReaders && reads) {
         LengthNow(file); // as a colleague has left it
-        if (own.Connections != Connections()) return LockOnSMB(file, wanted);
+        if (result == 0 && own.Connections != Connections()) return LockOnSMB(file, wanted);
     } else if (isForReaders && result != 0) { // others still read
         lock = wanted;
         lock.l_type = F_RDLCK;
