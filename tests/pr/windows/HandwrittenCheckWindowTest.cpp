@@ -222,18 +222,24 @@ TEST_F(HandwrittenCheckWindowTest, AClerkChangesHisMind) {
     EXPECT_EQ(Cards(), 1);
 }
 
-TEST_F(HandwrittenCheckWindowTest, WhoCanFinishNothingMoreCanCloseIt) {
-    clsPRStateTax state;
-    state.AddNew();
-    state.State = "TX";
-    ASSERT_TRUE(state.Save());
+// One of 500.00, up to the page that asks what becomes of it
+static frmPRManualCheck& EnterCheck() {
     frmPRManualCheck& window = OpenWindow<frmPRManualCheck>();
-    ASSERT_TRUE(window.Lock.Take("M05S2F03"));
     TypeIn(window, "fldCheck", "7001");
     TypeIn(window, "fldPayee", "2");
     for (int page = 0; page < 2; ++page) Click(window, "btnNext");
     TypeIn(window, "fldRegularPay", "500");
     Click(window, "btnNext");
+    return window;
+}
+
+TEST_F(HandwrittenCheckWindowTest, WhoCanFinishNothingMoreCanCloseIt) {
+    clsPRStateTax state;
+    state.AddNew();
+    state.State = "TX";
+    ASSERT_TRUE(state.Save());
+    frmPRManualCheck& window = EnterCheck();
+    ASSERT_TRUE(window.Lock.Take("M05S2F03"));
     Click(window, "chkPrint");
     User.Expect("Change the check amount to equal the net pay?", AnswerYes);
     Click(window, "btnNext");
@@ -252,12 +258,7 @@ TEST_F(HandwrittenCheckWindowTest, WhatCouldNotBeFinishedIsFinishedLater) {
     CompanyDatabase().Execute(QStringLiteral("INSERT INTO \"PR State Tax\" (State) VALUES ('TX')"));
     const ReportTray printer;
     BusyColleague bob;
-    frmPRManualCheck& window = OpenWindow<frmPRManualCheck>();
-    TypeIn(window, "fldCheck", "7001");
-    TypeIn(window, "fldPayee", "2");
-    for (int page = 0; page < 2; ++page) Click(window, "btnNext");
-    TypeIn(window, "fldRegularPay", "500");
-    Click(window, "btnNext");
+    frmPRManualCheck& window = EnterCheck();
     Click(window, "chkPrint");
     User.Expect("Change the check amount to equal the net pay?", AnswerYes);
     Click(window, "btnNext");
@@ -275,12 +276,7 @@ TEST_F(HandwrittenCheckWindowTest, ACheckOnPaperIsNotPrintedAgainWhateverCannotB
     CompanyDatabase().Execute(QStringLiteral("INSERT INTO \"PR State Tax\" (State) VALUES ('TX')"));
     const ReportTray printer;
     BusyColleague bob;
-    frmPRManualCheck& window = OpenWindow<frmPRManualCheck>();
-    TypeIn(window, "fldCheck", "7001");
-    TypeIn(window, "fldPayee", "2");
-    for (int page = 0; page < 2; ++page) Click(window, "btnNext");
-    TypeIn(window, "fldRegularPay", "500");
-    Click(window, "btnNext");
+    frmPRManualCheck& window = EnterCheck();
     Click(window, "optReach1"); // in payroll only
     User.Expect("Change the check amount to equal the net pay?", AnswerYes);
     Click(window, "btnNext");
