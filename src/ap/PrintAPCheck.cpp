@@ -201,20 +201,21 @@ bool SaveCheckPosition(const CheckPosition& position) {
     return settings.sync();
 }
 
-bool PrintAPCheck(int number, bool& overflow) {
+CheckPrint PrintAPCheck(int number, bool& overflow) {
     overflow = false;
     clsAPCheck check;
-    if (!check.Read("=", number) || check.Vendor().isEmpty()) return false; // deleted or voided meanwhile
+    if (!check.Read("=", number) || check.Vendor().isEmpty())
+        return NotPrinted; // deleted or voided meanwhile
     if (check.Printed() &&
         !AskCarefully(
             QStringLiteral("Check %1 has already been printed.  Do you want to print it again?").arg(number),
             QStringLiteral("Duplicate check")))
-        return false;
+        return NotPrinted;
     clsAPVendor vendor;
     vendor.Read("=", check.Vendor());
     const CheckPrinter printer(check, vendor, ReadCheckPosition());
     overflow = printer.HasMore();
-    if (!printer.Print()) return false;
+    if (!printer.Print()) return NotPrinted;
     check.Printed = true;
     const QString title = QStringLiteral("Print Checks");
     bool isMarked = false;
@@ -225,7 +226,7 @@ bool PrintAPCheck(int number, bool& overflow) {
                                  "Payable\", \"Add/Edit\", \"Checks\".")
                       .arg(number),
                   ExclamationIcon, title);
-    return true;
+    return isMarked ? Marked : NotMarked;
 }
 
 void PrintInvoicesPaid(const QList<int>& checks) {

@@ -25,7 +25,8 @@ struct CheckFace {
 void PrintCheckFace(Sheet& sheet, const CheckFace& face);
 void PrintStubHeading(Sheet& sheet, double top, const CheckFace& face);
 
-// Prints a check with its two stubs and marks it printed once the sheet went out. It is true also when that fails,
-// which it tells. On overflow the stubs do not show all invoices; the report "apcheck" does.
-bool PrintAPCheck(int number, bool& overflow);
+// Prints a check with its two stubs and marks it printed once the sheet went out; it tells when that fails. On overflow the
+// stubs do not show all invoices; the report "apcheck" does.
+enum CheckPrint { NotPrinted, NotMarked, Marked };
+CheckPrint PrintAPCheck(int number, bool& overflow);
 void PrintInvoicesPaid(const QList<int>& checks); // that report

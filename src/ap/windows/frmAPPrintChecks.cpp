@@ -135,15 +135,16 @@ void frmAPPrintChecks::PrintChecks(const QList<int>& checks) {
     QList<int> overflowing;
     for (int number : checks) {
         bool overflow = false;
-        if (!PrintAPCheck(number, overflow)) {
+        const CheckPrint printed = PrintAPCheck(number, overflow);
+        if (printed == NotPrinted) {
             Message(QStringLiteral("Could not print check %1.\nWill not attempt to print more checks.")
                         .arg(number) +
                     NoPrinterText());
             return;
         }
         if (overflow) overflowing << number;
-        const bool isMarked = check.Read("=", number) && check.Printed();
-        if (isMarked || number == checks.last()) continue; // else the next one couldn't be marked either
+        if (printed == Marked || number == checks.last())
+            continue; // else the next one couldn't be marked either
         Message(QStringLiteral("The checks after %1 were not printed.").arg(number));
         break;
     }

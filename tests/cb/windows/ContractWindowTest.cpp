@@ -356,11 +356,8 @@ TEST_F(ContractWindowTest, WhatWasCutOffARequestIsBilledAgainAsTheMessageSays) {
                "Job 200 10,000.00 0.00 10,000.00 0.00 0.00 0.00% 0.00 10,000.00 ");
 }
 
-TEST_F(ContractWindowTest, AnItemThatWasBilledIsNotDeletedUnawares) {
-    ContractEdit edit;
-    ASSERT_TRUE(edit.Open(QStringLiteral("12"), QStringLiteral("7")));
-    edit.Contract.WIPRetainage = 10;
-    edit.Contract.PeriodTo = QDate(2010, 3, 31);
+// Half of an item of 1,000.00 is done.
+static void AddHalfDoneItem(ContractEdit& edit) {
     edit.Line.AddNew();
     edit.Line.Customer = "12";
     edit.Line.Contract = "7";
@@ -368,6 +365,14 @@ TEST_F(ContractWindowTest, AnItemThatWasBilledIsNotDeletedUnawares) {
     edit.Line.ScheduledValue = 1000_usd;
     edit.Line.WIPThisPeriod = 500_usd;
     ASSERT_TRUE(edit.Line.Save());
+}
+
+TEST_F(ContractWindowTest, AnItemThatWasBilledIsNotDeletedUnawares) {
+    ContractEdit edit;
+    ASSERT_TRUE(edit.Open(QStringLiteral("12"), QStringLiteral("7")));
+    edit.Contract.WIPRetainage = 10;
+    edit.Contract.PeriodTo = QDate(2010, 3, 31);
+    AddHalfDoneItem(edit);
     edit.ApplyRates();
     ASSERT_TRUE(edit.Save());
     const auto remove = [] {
@@ -390,13 +395,7 @@ TEST_F(ContractWindowTest, AnItemThatWasBilledIsNotDeletedUnawares) {
 TEST_F(ContractWindowTest, ARunThatFoundTheBooksInUseCanBeTriedAgain) {
     ContractEdit edit;
     ASSERT_TRUE(edit.Open(QStringLiteral("12"), QStringLiteral("7")));
-    edit.Line.AddNew();
-    edit.Line.Customer = "12";
-    edit.Line.Contract = "7";
-    edit.Line.ItemNo = "1";
-    edit.Line.ScheduledValue = 1000_usd;
-    edit.Line.WIPThisPeriod = 500_usd;
-    ASSERT_TRUE(edit.Line.Save());
+    AddHalfDoneItem(edit);
     ASSERT_TRUE(edit.Save());
     const ReportTray tray;
     BusyColleague bob;
