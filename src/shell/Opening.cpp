@@ -8,10 +8,12 @@
 #include "shared/clsMultiUser.h"
 #include "shared/data/Files.h"
 #include "shared/data/Layouts.h"
+#include "shared/data/SharedFolder.h"
 #include "shell/Backup.h"
 #include "shell/Restore.h"
 #include "shell/clsSecurity.h"
 #include <QCoreApplication>
+#include <QCryptographicHash>
 #include <QDir>
 #include <QFileInfo>
 #include <QRegularExpression>
@@ -93,7 +95,8 @@ void EndOwnSessions() {
     });
 }
 
-// What the session file of a user tells, in the lines of QLockFile, which older programs use. It is neither locked
+// What the session file of a user tells, in the lines of QLockFile, which older programs use, and last the mount whose
+// locks nobody else sees. It is neither locked
 // nor kept open: on a Windows share (SMB) nobody else could read it then, and when a computer is switched off the
 // server would hold on to it for hours.
 // A file without lines is just being written, or a crash has kept it so: it counts as another computer's.
@@ -118,6 +121,10 @@ public:
     bool IsThisProgram() const { return IsThere() && ownSessions.value(file) == lines; }
     // Of another computer only its user knows whether it has stopped.
     bool IsAtWork() const { return IsThere() && (!IsHere() || Runs()); }
+    // With those who work on this computer through that mount; blank: with all whose locks everybody sees.
+    bool SharesLocks(const QString& mount) const {
+        return lines.value(5) == mount && (mount.isEmpty() || IsHere());
+    }
     void End() const { EndSessionIn(file, lines); }
 
 private:
@@ -148,7 +155,48 @@ QStringList OwnLines() {
             QSysInfo::machineHostName(),
             QString::fromLatin1(QSysInfo::machineUniqueId()),
             QString::fromLatin1(QSysInfo::bootUniqueId()),
-            QString()};
+            MountWithOwnLocks(Session().DataPath)};
+}
+
+// Two would damage the books if one of them didn't see that the other one saves.
+OpeningResult KeepApart() {
+    const QString mount = MountWithOwnLocks(Session().DataPath);
+    QString wrong = QSysInfo::machineHostName();
+    QStringList others;
+    for (const QString& user : OthersAtWork()) {
+        const SessionHolder holder(user);
+        if (holder.SharesLocks(mount)) continue;
+        others << user;
+        if (mount.isEmpty()) wrong = holder.Computer();
+    }
+    if (others.isEmpty()) return {};
+    return {Opened::InUse,
+            QStringLiteral("%1 must exit first.  Computer %2 doesn't see when others save, so two at work "
+                           "would damage the books.\n\nTo work together, have its administrator connect it "
+                           "as \"What a shared folder needs\" in the help tells.")
+                .arg(others.join(QStringLiteral(", ")), wrong),
+            others};
+}
+
+// Who was taken for gone may still have the books open, by locks that nobody here sees. He can save nothing more. The
+// books tell whose locks guarded them last: 0 for those that everybody sees.
+void ShutOutOtherLocks() {
+    Database& books = CompanyDatabase();
+    const QStringList own = OwnLines();
+    const QByteArray computerAndMount = (own[2] + u'\n' + own[3] + u'\n' + own[5]).toUtf8();
+    const int guard = own[5].isEmpty()
+                          ? 0
+                          : QCryptographicHash::hash(computerAndMount, QCryptographicHash::Sha256)
+                                .toHex()
+                                .left(7)
+                                .toInt(nullptr, 16);
+    if (books.QueryValue(QStringLiteral("PRAGMA application_id")).ToInt() != guard) {
+        BeginAnew(books.FileName());
+        books.Open(books.FileName());
+        books.ExecuteScript(QStringLiteral("PRAGMA application_id = %1").arg(guard));
+    } else if (books.IsReplaced()) { // somebody here has done it at the same moment
+        books.Open(books.FileName());
+    }
 }
 
 // Of two who log in at the same moment, also on two computers, one can create the file.
@@ -253,9 +301,12 @@ OpeningResult OpenDatabase() {
 OpeningResult Open(const clsUser& user) {
     OpeningResult result;
     try {
-        result = OpenDatabase();
+        result = KeepApart(); // before anything is read
+        if (result.State == Opened::Yes) result = OpenDatabase();
         if (result.State == Opened::Yes) result = TakeSessionFile(user.User());
+        if (result.State == Opened::Yes) result = KeepApart(); // from whoever has come at the same moment
         if (result.State == Opened::Yes) {
+            ShutOutOtherLocks();
             isSessionLockGone = false;
             MultiUser().HasEnded = [](const QString& other) { return !WorksNow(other); };
             Colleagues().IsElsewhere = IsElsewhere;
@@ -364,6 +415,7 @@ void RequirePresentBooks() {
 
 QStringList OthersAtWork() {
     QStringList users;
+    LookAnew(Session().DataPath);
     for (const QString& file :
          QDir(Session().DataPath)
              .entryList({SessionFilePrefix() + QStringLiteral("*.session")}, QDir::Files)) {

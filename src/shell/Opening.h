@@ -38,7 +38,8 @@ OpeningResult StartSession(int company, const QString& user);
 void EndSession(); // gives back all of the user's locks and closes the company
 
 // Ends the session and the locks of a user whose computer stopped without logging out. If he is at work after all, his
-// program goes on, and his next command or lock brings the session back.
+// program goes on, and his next command or lock brings the session back; but once somebody works who doesn't see his
+// locks, he can save nothing more.
 void ForgetSession(const QString& user);
 bool IsElsewhere(const QString& user); // his session is on another computer
 

@@ -627,6 +627,32 @@ TEST_F(OfficeTest, WhoeverHasRenamedBooksOpenIsToldAndLeavesTheOthersAlone) {
     EXPECT_EQ(yard.End(), 0);
 }
 
+TEST_F(OfficeTest, NobodyWorksBesideSomebodyWhoDoesNotSeeTheLocksOfOthers) {
+    if (qgetenv("KIND") != "smb") GTEST_SKIP() << "NFS 4 has no such mounts";
+    AtWork office(Office, [this] {
+        LogIn(SystemManager);
+        Tell("open");
+        Await("alone");
+        User.Expect(QStringLiteral("exit the program and start it again"));
+        EXPECT_FALSE(Pay("shut out", 1));
+        EXPECT_EQ(StartSession(2, SystemManager).InTheWay, QStringList{QStringLiteral("bookkeeper")});
+        Tell("refused");
+    });
+    AtWork yard({"yard", "/run/alone", Yard.User}, [] {
+        Await("open");
+        EXPECT_EQ(Security().Open(), QString());
+        EXPECT_EQ(StartSession(2, Bookkeeper).InTheWay, QStringList{QStringLiteral("manager")});
+        ForgetSession(SystemManager); // since his computer seems to have stopped
+        LogIn(Bookkeeper);
+        Tell("alone");
+        Await("refused");
+        EXPECT_TRUE(Pay("alone", 3));
+        ExpectSound();
+    });
+    EXPECT_EQ(office.End(), 0);
+    EXPECT_EQ(yard.End(), 0);
+}
+
 class SleepTest : public OfficeTest {
 protected:
     // A computer is asleep with the books open while others replace them. When it wakes up, it saves nothing into the

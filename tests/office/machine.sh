@@ -1,6 +1,7 @@
 #!/bin/bash
 # The first program of the machine that run.sh starts. /mnt is the share, of Samba (KIND=smb) or of an NFS server, with
-# its ordinary options. /media is the same share as a second computer has it, over a network cable of its own.
+# its ordinary options. /media is the same share as a second computer has it, over a network cable of its own; /run/alone
+# also, but (smb) others don't see its locks.
 # Each program that is started takes a second here, so there are few of them.
 export PATH=/usr/sbin:/usr/bin:/sbin:/bin LANG=C.UTF-8 QT_QPA_PLATFORM=offscreen
 mount -t hostfs results /opt -o "$RESULTS"
@@ -8,7 +9,7 @@ exec >/opt/log 2>&1
 mount -t proc proc /proc
 mount -t tmpfs new /run
 mount -t tmpfs -o size=200m new /srv # a test fills it
-mkdir -m 777 /run/tmp
+mkdir -m 777 /run/{tmp,alone}
 mkdir -m 2770 /srv/books # for all in its group
 export TMPDIR=/run/tmp
 
@@ -52,7 +53,7 @@ F
     until (: </dev/tcp/127.0.0.1/445) 2>/dev/null; do sleep 0.2; done
 }
 mount_smb() {
-    mount -t cifs "//$1/office" "$2" -o guest,file_mode=0660,dir_mode=0770,nosharesock
+    mount -t cifs "//$1/office" "$2" -o guest,file_mode=0660,dir_mode=0770,nosharesock,"${3:-brl}"
 }
 
 start_nfs() {
@@ -75,7 +76,8 @@ mount_nfs() {
 export -f "mount_$KIND"
 nsenter --net=/run/netns/second unshare --uts bash -c "
     echo second >/proc/sys/kernel/hostname # an NFS server knows its clients by their names
-    mount_$KIND 192.168.77.1 /media"
+    mount_$KIND 192.168.77.1 /media
+    mount_$KIND 192.168.77.1 /run/alone nobrl"
 
 cd /
 mountpoint /mnt && mountpoint /media && "$PROGRAMS/officetests" && touch /opt/passed

@@ -140,6 +140,22 @@ TEST_F(ProgramTest, ASessionCountsWhileItsProgramRunsAndOfAnotherComputerUntilSo
     }
 }
 
+TEST_F(ProgramTest, NobodyWorksBesideSomebodyWhoDoesNotSeeTheLocksOfOthers) {
+    ASSERT_EQ(StartSession(2, SystemManager).State, Opened::Yes);
+    const QString path = CompanyDatabasePath();
+    EndSession();
+    Database hers(path); // by a mount that keeps its locks to itself
+    hers.ExecuteScript(QStringLiteral("PRAGMA application_id = 57"));
+    WriteFile(InData("TW002-ann.session"), "1\ntrestlewood\nyard-office\n\n\n0:57");
+    const OpeningResult refused = StartSession(2, SystemManager);
+    EXPECT_EQ(refused.InTheWay, QStringList{QStringLiteral("ann")});
+    EXPECT_TRUE(refused.Reason.contains(u"yard-office"));
+    hers.ExecuteScript(QStringLiteral("DELETE FROM Locks"));
+    ForgetSession(QStringLiteral("ann"));
+    EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Yes);
+    EXPECT_THROW(hers.ExecuteScript(QStringLiteral("DELETE FROM Locks")), DatabaseError);
+}
+
 TEST_F(ProgramTest, ASessionThatBeginsWhileAnotherEndsStays) {
     const QString file = InData("TW002-manager.session");
     const auto logInMeanwhile = [&file] {

@@ -1,6 +1,7 @@
 #include "shared/data/SharedFolder.h"
 
 #ifdef Q_OS_LINUX
+#include "shared/data/Files.h"
 #include <QByteArray>
 #include <QDeadlineTimer>
 #include <QtEndian>
@@ -389,6 +390,26 @@ int ConnectionsToServers() {
     return Connections();
 }
 
+// What Linux says of the mount counts: NFS 4 ignores "nolock".
+QString MountWithOwnLocks(const QString& folder) {
+    struct stat found;
+    if (stat(QFile::encodeName(folder).constData(), &found) != 0) return {};
+    const QString number = QStringLiteral("%1:%2").arg(major(found.st_dev)).arg(minor(found.st_dev));
+    for (const QString& mount : ReadLines(QStringLiteral("/proc/self/mountinfo"))) {
+        const QStringList fields =
+            mount.split(u' '); // "36 35 0:57 / /srv/books rw - cifs //server/books rw,nobrl"
+        if (fields.value(2) != number) continue;
+        const QString kind = fields.value(fields.indexOf(u"-", 6) + 1);
+        const auto is = [&kind](const char* other) { return kind.startsWith(QLatin1String(other)); };
+        const QStringList options = fields.last().split(u',');
+        const auto has = [&options](const char* option) { return options.contains(QLatin1String(option)); };
+        const bool isProgram =
+            is("fuse") && !is("fuseblk") && !is("fuse.mergerfs") && !is("fuse.glusterfs") && !is("fuse.ceph");
+        if (isProgram || has("nobrl") || has("local_lock=all") || has("local_lock=posix")) return number;
+    }
+    return {};
+}
+
 void MindSharedFolders() {
     if (realControl) return;
     Replace("open", realOpen, Open);
@@ -403,6 +424,9 @@ void MindSharedFolders() {
 #else
 int ConnectionsToServers() {
     return 0;
+}
+QString MountWithOwnLocks(const QString&) {
+    return {};
 }
 void MindSharedFolders() {}
 #endif

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QString>
+
 // What a folder of another computer does otherwise than SQLite counts on:
 // - On a Windows share (SMB) a lock belongs to the open file, not to the program, and whoever reads must give his back
 //   before he can write. A file that a colleague has just made longer keeps its former length for a second.
@@ -16,3 +18,8 @@ inline int SecondsForTheRest = 4; // how long half a save stays
 
 // How often this computer has connected to Windows servers anew. What was locked before isn't since.
 int ConnectionsToServers();
+
+// Some connections keep locks to themselves: Windows shares mounted with "nobrl", NFS 3 with "nolock", and what a program
+// mounts (FUSE), as sshfs does. Only who works through the same mount sees them. Gives its number; blank: everybody does.
+// Drives of the computer itself and clusters are good.
+QString MountWithOwnLocks(const QString& folder);
