@@ -171,9 +171,10 @@ OpeningResult KeepApart() {
     }
     if (others.isEmpty()) return {};
     return {Opened::InUse,
-            QStringLiteral("%1 must exit first.  Computer %2 doesn't see when others save, so two at work "
-                           "would damage the books.\n\nTo work together, have its administrator connect it "
-                           "as \"What a shared folder needs\" in the help tells.")
+            QStringLiteral(
+                "%1 must exit first.  Computer %2 doesn't see when others save, so two at work "
+                "would damage the books.\n\nTo work together, have it connected as described under \"What a "
+                "shared folder needs\" in the help.")
                 .arg(others.join(QStringLiteral(", ")), wrong),
             others};
 }
