@@ -314,6 +314,6 @@ static const WaitsForClose waiting([](const QDate& monthEnd) {
         if (invoice.Read("=", key.Vendor, key.Invoice, key.Type) &&
             invoice.Operation() != clsAPInvoice::Drop && invoice.InvoiceDate() <= monthEnd)
             texts << WaitingInvoice("Payables", key.Invoice, key.Vendor, invoice.NetAmount(),
-                                    invoice.Operation() == clsAPInvoice::Add);
+                                    invoice.Operation().toInt());
     return texts;
 });

@@ -47,15 +47,16 @@ public:
     }
 
 private:
-    enum Places { Income = 0, Cash = 2, SalesTax = 3 }; // in the accounts
+    enum Places { Income, Receivables, Cash, SalesTax, Retainage }; // in the accounts
 
-    // The income account only when it is one: a customer's deposit goes to another. The cash account only when it is an
-    // asset: what was paid before the books began goes to another. Sales tax is owed to the town of this customer, so
-    // its account is for the company only when that has none yet.
+    // The income account only when it is one: a customer's deposit goes to another. The receivables account unless it is
+    // the company's for retainage. The cash account only when it is an asset: what was paid before the books began goes to
+    // another. Sales tax is owed to the town of this customer, so its account is for the company only when that has none yet.
     bool IsNew(const auto& accounts, size_t i, bool withIncome) const {
         const int account = (*accounts[i].second)();
         if (account == before[i]) return false;
         if (i == Income) return withIncome && account >= FirstIncomeAccount;
+        if (i == Receivables) return account != (*accounts[Retainage].first)();
         if (i == Cash) return account / 10000 == 1; // 10000 to 19999
         return i != SalesTax || !(*accounts[i].first)();
     }

@@ -320,6 +320,6 @@ static const WaitsForClose waiting([](const QDate& monthEnd) {
     for (const Bookmark row : invoice.TransactionList())
         if (invoice.GoTo(row) && invoice.InvoiceDate() <= monthEnd)
             texts << WaitingInvoice("Receivables", invoice.Invoice(), invoice.Customer(), invoice.NetAmount(),
-                                    invoice.Operation() == clsARInvoice::Add);
+                                    invoice.Operation());
     return texts;
 });

@@ -17,22 +17,25 @@ QString ArchiveFolder() {
     return ResolveDataPath(ControlInfo().ArchiveDataPath());
 }
 
-// The template in the archive folder, brought there from the program folder when missing.
+// The template in the archive folder, brought there from the program folder when missing. False: neither has it.
 bool PlaceTemplate() {
     const QString target = FindFile(ArchiveFolder() + u'/' + TemplateName);
     if (QFileInfo::exists(target)) return true;
     const QString original = FindFile(ProgramFolder() + u'/' + TemplateName);
-    return QFileInfo::exists(original) && CopyWhole(original, target);
+    if (!QFileInfo::exists(original)) return false;
+    CopyWhole(original, target);
+    return true;
 }
 
 void PrepareArchive(const QString& path) {
     if (!QFileInfo(ArchiveFolder()).isDir())
         throw DatabaseError(0, QStringLiteral("The folder %1 cannot be reached.")
                                    .arg(QDir::toNativeSeparators(ArchiveFolder())));
-    if (!QFileInfo::exists(FindFile(path)) &&
-        !(PlaceTemplate() && CopyWhole(FindFile(ArchiveFolder() + u'/' + TemplateName), path)))
-        throw DatabaseError(
-            0, QStringLiteral("The template %1 is missing or could not be copied.").arg(TemplateName));
+    if (!QFileInfo::exists(FindFile(path))) {
+        if (!PlaceTemplate())
+            throw DatabaseError(0, QStringLiteral("The template %1 is missing.").arg(TemplateName));
+        CopyWhole(FindFile(ArchiveFolder() + u'/' + TemplateName), path);
+    }
     Database archive(path);
     CheckArchiveVersion(archive);
 }

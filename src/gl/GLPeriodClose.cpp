@@ -82,10 +82,11 @@ WaitsForClose::WaitsForClose(Tell tell) {
 }
 
 QString WaitingInvoice(const char* module, const QString& invoice, const QString& owner, Money net,
-                       bool isNew) {
+                       int operation) {
+    const char* const change = operation == 0 ? "" : operation == 1 ? "correction of " : "deletion of ";
     return QStringLiteral("%1: %2invoice %3 of %4%5")
-        .arg(QLatin1String(module), isNew ? QString() : QStringLiteral("correction of "), invoice.trimmed(),
-             owner.trimmed(), isNew ? QStringLiteral(", ") + net.ToText() : QString());
+        .arg(QLatin1String(module), QLatin1String(change), invoice.trimmed(), owner.trimmed(),
+             operation == 0 ? QStringLiteral(", ") + net.ToText() : QString());
 }
 
 bool PeriodClose::IsMonthOver() {

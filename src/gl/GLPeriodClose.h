@@ -20,9 +20,9 @@ struct WaitsForClose {
     using Tell = std::function<QStringList(const QDate& monthEnd)>;
     explicit WaitsForClose(Tell tell);
 };
-// How it tells an invoice, or a correction of one whose amount the month has already.
+// How it tells an invoice that is new (0), or the correction (1) or deletion (2) of one that the month has already.
 QString WaitingInvoice(const char* module, const QString& invoice, const QString& owner, Money net,
-                       bool isNew);
+                       int operation);
 
 // Ends the month that is open when it begins. The caller holds the lock "M03S2F02" from before the first call until the window
 // closes; it is given up only for the backups.

@@ -160,9 +160,8 @@ bool OpenJobArchive(const QString& file) {
     if (isOfMonth && !QFileInfo::exists(path)) return refuse(name);
     Database& archive = JobArchiveDatabase();
     try {
-        if (!QFileInfo::exists(path) &&
-            !CopyWhole(FindFile(ProgramFolder() + QStringLiteral("/TWArch.MDB")), path))
-            throw DatabaseError(0, QStringLiteral("The file cannot be written."));
+        if (!QFileInfo::exists(path))
+            CopyWhole(FindFile(ProgramFolder() + QStringLiteral("/TWArch.MDB")), path);
         archive.Open(path);
         // A company's books, this one's too, must never be taken for an archive.
         if (archive.HasTable(QStringLiteral("Control Information")) ||

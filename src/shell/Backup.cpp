@@ -305,7 +305,7 @@ QString UnreachedBackup() {
 }
 
 QString MakeBackup(const QString& folder) {
-    const QString file = FindFile(BackupFileName(folder)), fresh = file + QStringLiteral(".new");
+    const QString file = FindFile(BackupFileName(folder));
     QString kept;
     const QString failure = ReasonOfFailure([&] {
         if (!ControlInfo().Read())
@@ -318,6 +318,7 @@ QString MakeBackup(const QString& folder) {
             throw Failure{QStringLiteral("The folder %1 cannot be created.").arg(Shown(folder))};
         FinishMove(file);
         if (QFileInfo::exists(file)) IsOwnBackup(file);
+        const PassingFile fresh(file + QStringLiteral(".new"));
         const QTemporaryDir copies;
         if (!copies.isValid()) throw Failure{copies.errorString()};
         const auto copyOf = [&copies](const QString& path) {
@@ -358,17 +359,16 @@ QString MakeBackup(const QString& folder) {
 
         QStringList copied;
         for (const QString& path : std::as_const(files)) copied << copyOf(path);
-        WriteArchive(fresh, copied, ListOfLeft(),
+        WriteArchive(fresh.Path, copied, ListOfLeft(),
                      [&](int added) { progress.Show(0.5 + 0.4 * added / double(files.size())); });
-        kept = KeepFormerBackup(file, fresh, archives);
+        kept = KeepFormerBackup(file, fresh.Path, archives);
         const QString timeOfReplaced = NotedTime(file);
-        MoveOver(fresh, file, fresh);
+        MoveOver(fresh.Path, file, fresh.Path);
         WriteNamesThrough(folder);
         ProgramSettings().setValue(BackupKey(), file);
         NoteBackup(file, timeOfReplaced);
         progress.Show(1);
     });
-    if (!failure.isEmpty()) QFile::remove(fresh); // which may have filled the disk
     if (failure.isEmpty() && !kept.isEmpty()) AppMsgBox(kept, InformationIcon, QStringLiteral("Backup"));
     return failure;
 }

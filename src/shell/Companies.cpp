@@ -6,6 +6,7 @@
 #include "shared/data/Files.h"
 #include "shared/data/Layouts.h"
 #include "shell/Backup.h"
+#include "shell/BackupFile.h"
 #include "shell/Opening.h"
 #include "shell/Restore.h"
 #include "shell/clsSecurity.h"
@@ -14,8 +15,9 @@
 
 namespace {
 
-bool CopyFromProgram(const QString& name, const QString& target) {
-    return CopyWhole(FindFile(ProgramFolder() + u'/' + name), target);
+// Gives what went wrong.
+QString CopyFromProgram(const QString& name, const QString& target) {
+    return ReasonOfFailure([&] { CopyWhole(FindFile(ProgramFolder() + u'/' + name), target); });
 }
 
 // Another company takes the session's place for as long as this lives.
@@ -67,7 +69,7 @@ void RegisterSampleCompanies() {
         // Books that somebody has worked in get no new manager, who would have no password.
         if (QFileInfo::exists(FindFile(target))
                 ? HoldTheSame(FindFile(target), FindFile(ProgramFolder() + u'/' + CompanyFile(number)))
-                : CopyFromProgram(CompanyFile(number), target))
+                : CopyFromProgram(CompanyFile(number), target).isEmpty())
             Security().Register(number, name, company.DataFolder, true);
     }
 }
@@ -88,9 +90,9 @@ QString CreateCompany(const NewCompany& company) {
                    "that is no longer in the list, see \"The list of companies is lost\" in the help.")
             .arg(QDir::toNativeSeparators(file));
     const PassingFile unfinished(file + QStringLiteral(".new"));
-    if (!CopyFromProgram(QStringLiteral("twblank.MDB"), unfinished.Path))
-        return QStringLiteral("%1 cannot be written.  The disk may be full.")
-            .arg(QDir::toNativeSeparators(file));
+    if (const QString problem = CopyFromProgram(QStringLiteral("twblank.MDB"), unfinished.Path);
+        !problem.isEmpty())
+        return problem;
     try {
         Database database(unfinished.Path);
         FillControlInformation(database, company);

@@ -101,8 +101,7 @@ QString BringBack(const QString& store) {
                 "of companies is lost\" in the help.")
                 .arg(shown, QFileInfo(copy).fileName()));
     const PassingFile fresh(store + QStringLiteral(".new"));
-    if (!CopyWhole(copy, fresh.Path))
-        throw DatabaseError(0, QStringLiteral("%1 cannot be written.").arg(shown));
+    CopyWhole(copy, fresh.Path);
     QString told = QStringLiteral("The list of companies and users, %1, was ").arg(shown);
     if (QFileInfo::exists(store)) {
         const QString kept = KeptName(store, "damaged", QDateTime::currentDateTime());

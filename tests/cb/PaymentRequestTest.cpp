@@ -75,9 +75,27 @@ protected:
         User.Expect(QLatin1String(why));
         EXPECT_FALSE(run.Process());
     }
-    void Post() {
+    static void Post(int month = 3) {
         ARInvoiceBatch batch;
-        ASSERT_TRUE(ProcessPendingInvoices(QDate(2010, 3, 31), batch));
+        ASSERT_TRUE(ProcessPendingInvoices(QDate(2010, month, 30), batch));
+    }
+    void DeleteInvoice(const QString& number) {
+        InvoiceEntry entry;
+        ASSERT_TRUE(entry.Open(Key.Customer, number));
+        User.Expect("Delete this invoice?", AnswerYes);
+        ASSERT_TRUE(entry.Delete());
+    }
+    // What was posted by the months' ends, with all retainage
+    static void ExpectBilled(Money march, Money april) {
+        for (const auto& [day, sum] : {std::pair{QDate(2010, 3, 31), march}, {QDate(2010, 4, 30), april}})
+            for (int account : {int(Receivable), int(Income)})
+                EXPECT_EQ(CompanyDatabase()
+                              .QueryValue("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = ? AND "
+                                          "\"Posting date\" <= ?",
+                                          {account, day})
+                              .ToMoney(),
+                          sum)
+                    << account;
     }
     // "0 3175.00 (5500.00 -525.00 -1800.00)": the copy, its amount and its lines.
     static QString Invoice(const QString& number) {
@@ -268,10 +286,7 @@ TEST_F(PaymentRequestTest, LeavesTheRetainageOfAFormerContractAlone) {
     ASSERT_TRUE(contract.Save());
     Refuse("Delete it in Accounts Receivable and process that.  Then enter it again for $30.00 without sales "
            "tax");
-    InvoiceEntry entry;
-    ASSERT_TRUE(entry.Open(Key.Customer, Retained));
-    User.Expect("Delete this invoice?", AnswerYes);
-    ASSERT_TRUE(entry.Delete());
+    DeleteInvoice(Retained);
     Post();
     EnterRetained(30_usd);
     Process();
@@ -340,41 +355,45 @@ TEST_F(PaymentRequestTest, TheRetainageOfATakenOverContractIsCorrectedAfterAVoid
 
 // What was only entered goes; what earlier applications have billed stays.
 TEST_F(PaymentRequestTest, AVoidTakesRetainageOffTheMonthThatHasItsRequest) {
-    const auto post = [](int month, int day) {
-        ARInvoiceBatch batch;
-        ASSERT_TRUE(ProcessPendingInvoices(QDate(2010, month, day), batch));
-    };
-    const auto expect = [](Money march, Money april) { // by the months' ends, with all retainage
-        for (const auto& [day, sum] : {std::pair{QDate(2010, 3, 31), march}, {QDate(2010, 4, 30), april}})
-            for (int account : {int(Receivable), int(Income)})
-                EXPECT_EQ(CompanyDatabase()
-                              .QueryValue("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = ? AND "
-                                          "\"Posting date\" <= ?",
-                                          {account, day})
-                              .ToMoney(),
-                          sum)
-                    << account;
-    };
     Request(2000_usd);
     Process();
-    post(3, 31);
+    Post();
     Request(3000_usd, {}, 4);
     Process();
-    post(4, 4); // nobody is told that the retainage has another date now
-    expect(2000_usd, 5000_usd);
+    Post(4); // nobody is told that the retainage has another date now
+    ExpectBilled(2000_usd, 5000_usd);
 
-    InvoiceEntry entry;
-    ASSERT_TRUE(entry.Open(Key.Customer, Payment2));
-    User.Expect("Delete this invoice?", AnswerYes);
-    ASSERT_TRUE(entry.Delete());
+    DeleteInvoice(Payment2);
     User.Expect("CB00001202 of 12: April 2010");
-    post(3, 31);
-    expect(2000_usd, 2300_usd);
+    Post();
+    ExpectBilled(2000_usd, 2300_usd);
     ASSERT_TRUE(VoidLastPaymentRequest(Key));
     Request(1000_usd); // is billed in March instead
     Process();
-    post(3, 31);
-    expect(3000_usd, 3000_usd);
+    Post();
+    ExpectBilled(3000_usd, 3000_usd);
+}
+
+// Step by step as the help says under "An invoice is in the wrong month"
+TEST_F(PaymentRequestTest, ARequestGoesToItsMonthWithItsRetainage) {
+    const auto move = [this](const QStringList& invoices, int wrong, int right) {
+        for (const QString& number : invoices) DeleteInvoice(number);
+        Post(wrong);
+        ASSERT_TRUE(VoidLastPaymentRequest(Key));
+        Post(wrong);
+        Process();
+        Post(right);
+    };
+    Request(2000_usd);
+    Process();
+    Post(4);
+    move({Payment1, Retained}, 4, 3);
+    ExpectBilled(2000_usd, 2000_usd);
+    Request(3000_usd, {}, 4);
+    Process();
+    Post(3);
+    move({Payment2}, 3, 4);
+    ExpectBilled(2000_usd, 5000_usd);
 }
 
 TEST_F(PaymentRequestTest, VoidsARequestThatWaits) {
@@ -564,6 +583,23 @@ TEST_F(PaymentRequestTest, OnlyAnIncomeAccountIsProposedForLaterIncome) {
     EXPECT_EQ(enter("1", BadDebts, clsARInvoice::CreditMemos), Income);
     EXPECT_EQ(enter("2", Deposits), Income);
     EXPECT_EQ(enter("3", OtherIncome), OtherIncome);
+}
+
+// A running contract's retainage may be taken over with it.
+TEST_F(PaymentRequestTest, TheRetainageAccountNeverBecomesTheReceivablesAccount) {
+    enum { Others = 12100 };
+    AddAccount(Others, "D", {});
+    for (const auto& [typed, proposed] : {std::pair{int(Retainage), int(Receivable)}, {Others, Others}}) {
+        InvoiceEntry invoice;
+        ASSERT_TRUE(invoice.Open(Key.Customer, QString::number(typed)));
+        invoice.Invoice.ReceivablesAccount = typed;
+        invoice.Invoice.Amount = 100_usd;
+        invoice.Invoice.DueDate = invoice.Invoice.InvoiceDate;
+        const FieldBase* wrong = nullptr;
+        ASSERT_TRUE(invoice.Save(wrong));
+        ControlInfo().Read();
+        EXPECT_EQ(ControlInfo().ARAccount(), proposed);
+    }
 }
 
 // Time and material goes on proposing it.

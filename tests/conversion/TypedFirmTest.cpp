@@ -25,6 +25,7 @@ namespace {
 enum : int {
     Cash = 10100,
     Receivable = 12000,
+    RetainageReceivable = 12500,
     Equipment = 15000,
     Payable = 20100,
     SubsRetainage = 20300,
@@ -47,7 +48,8 @@ protected:
         ControlInfo().NextCheckNumber = 5001;
         ControlInfo().APCashAccount = ControlInfo().ARCashAccount = Cash;
         ControlInfo().APAccount = Payable;
-        ControlInfo().ARAccount = ControlInfo().RetainageReceivableAccount = Receivable;
+        ControlInfo().ARAccount = Receivable;
+        ControlInfo().RetainageReceivableAccount = RetainageReceivable;
         ControlInfo().ARIncomeAccount = Income;
         ControlInfo().DefaultARIncomeAccount = true;
         ControlInfo().APDiscountsEarnedAccount = ControlInfo().SalesTaxAccount = PayrollAccount;
@@ -55,8 +57,8 @@ protected:
         ControlInfo().ProfitLossCreditAccount = Profit;
         ControlInfo().Save();
         AddPayrollAccount();
-        for (const int account :
-             {int(Cash), int(Receivable), int(Equipment), int(Expense), int(ResultOfMonth)})
+        for (const int account : {int(Cash), int(Receivable), int(RetainageReceivable), int(Equipment),
+                                  int(Expense), int(ResultOfMonth)})
             AddAccount(account, "D", {});
         for (const int account : {int(Payable), int(SubsRetainage), int(Capital), int(Profit), int(Income)})
             AddAccount(account, "C", {});

@@ -1,4 +1,5 @@
 #include "gl/GLProcess.h"
+#include "FullDisk.h"
 #include "GLBooks.h"
 #include "gl/GLArchive.h"
 #include "gl/GLChart.h"
@@ -119,10 +120,15 @@ TEST_F(GLProcessTest, AnArchiveIsMadeFromATemplateOrNotAtAll) {
     ControlInfo().Save();
     const QByteArray program = qgetenv("TW_PROGRAM_FOLDER");
     qputenv("TW_PROGRAM_FOLDER", "/nowhere");
-    User.Expect(QStringLiteral("Cannot open or create"));
+    User.Expect("The template TWArch.MDB is missing.");
     EXPECT_FALSE(OpenMonthArchive().IsOpen());
-    EXPECT_TRUE(QDir(Folder.filePath(QStringLiteral("archive"))).isEmpty());
     qputenv("TW_PROGRAM_FOLDER", Folder.path().toUtf8());
+    {
+        const FullDisk full(100);
+        User.Expect("The disk may be full.");
+        EXPECT_FALSE(OpenMonthArchive().IsOpen());
+    }
+    EXPECT_TRUE(QDir(Folder.filePath(QStringLiteral("archive"))).isEmpty());
     EXPECT_TRUE(OpenMonthArchive().IsOpen());
     EXPECT_TRUE(QFile::exists(Folder.filePath(QStringLiteral("archive/Sep10-1.mdb"))));
     qputenv("TW_PROGRAM_FOLDER", program);

@@ -846,7 +846,8 @@ TEST_F(CompanyFileTest, TwoFirmsThatShareABackupFolderKeepTheirBackups) {
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
     EXPECT_TRUE(KeptBackups(2).isEmpty());
 
-    ASSERT_TRUE(MakeSharedFolder(InData("oak")) && CopyWhole(InData("TW002.MDB"), InData("oak/TW002.MDB")));
+    ASSERT_TRUE(MakeSharedFolder(InData("oak")));
+    CopyWhole(InData("TW002.MDB"), InData("oak/TW002.MDB"));
     const SessionRecord own = Session();
     const auto enter = [](const QString& folder, const QString& name) {
         Session().DataPath = folder;

@@ -20,11 +20,11 @@ std::filesystem::path FilePath(const QString& path) {
 
 const QString KeptTime = QStringLiteral("yyyy-MM-dd-hh-mm-ss-zzz");
 
-DatabaseError Failure(const QString& path, const char* what, const std::error_code& reason = {}) {
+DatabaseError Failure(const QString& path, const char* what, const QString& reason = {}) {
     return {0, QDir::toNativeSeparators(path) + u' ' + QLatin1String(what) +
-                   (reason ? QStringLiteral(": ") + QString::fromLocal8Bit(reason.message().c_str())
-                           : QStringLiteral("."))};
+                   (reason.isEmpty() ? QStringLiteral(".") : QStringLiteral(": ") + reason)};
 }
+constexpr const char* NoRoom = "cannot be written.  The disk may be full";
 
 // Whoever shares the files can also lock them.
 QString Shared(const QString& lockFile) {
@@ -67,8 +67,7 @@ void CopyLocked(Database& source, const QString& to, const std::function<void(in
     for (sqlite3_int64 done = 0; code == SQLITE_OK && done < size; done += block.size()) {
         block.resize(qsizetype(std::min<sqlite3_int64>(1 << 20, size - done)));
         code = file->pMethods->xRead(file, block.data(), int(block.size()), done);
-        if (copy.write(block) != block.size() || !copy.flush())
-            throw Failure(to, "cannot be written.  The disk may be full");
+        if (copy.write(block) != block.size() || !copy.flush()) throw Failure(to, NoRoom);
         progress(int(100 * (done + block.size()) / size));
     }
     if (code != SQLITE_OK) throw Failure(source.FileName(), "cannot be read");
@@ -128,17 +127,19 @@ bool MakeSharedFolder(const QString& path) {
     return true;
 }
 
-bool CopyWhole(const QString& from, const QString& to) {
-    const QString unfinished = to + QStringLiteral(".new");
-    QFile::remove(unfinished);
+void CopyWhole(const QString& from, const QString& to) {
+    const PassingFile unfinished(WithNumber(to)); // a colleague may copy to the same place
     // What a removed database of that name left behind would be played back into the copy.
     if (!QFile::exists(to)) QFile::remove(to + QStringLiteral("-journal"));
-    QFile copy(unfinished);
-    const bool copied = QFile::copy(from, unfinished);
-    QFile::setPermissions(unfinished, DataFilePermissions);
-    if (copied && copy.open(QFile::ReadWrite) && ReachesDisk(copy) && copy.rename(to)) return true;
-    QFile::remove(unfinished);
-    return false;
+    QFile original(from), copy(unfinished.Path);
+    if (!original.open(QFile::ReadOnly)) throw Failure(from, "cannot be read", original.errorString());
+    if (!copy.open(QFile::WriteOnly)) throw Failure(to, "cannot be written", copy.errorString());
+    copy.setPermissions(DataFilePermissions);
+    for (QByteArray block; !(block = original.read(1 << 20)).isEmpty();)
+        if (copy.write(block) != block.size()) throw Failure(to, NoRoom);
+    if (original.error() != QFile::NoError) throw Failure(from, "cannot be read", original.errorString());
+    if (!ReachesDisk(copy)) throw Failure(to, NoRoom);
+    if (!copy.rename(to)) throw Failure(to, "cannot be written", copy.errorString());
 }
 
 bool ReachesDisk(QFile& file) {
@@ -180,7 +181,7 @@ void Rename(const QString& from, const QString& to) {
     std::error_code problem;
     std::filesystem::rename(FilePath(from), FilePath(to), problem);
     if (problem == std::errc::cross_device_link) {
-        if (!CopyWhole(from, to)) throw Failure(to, "cannot be written");
+        CopyWhole(from, to);
         std::filesystem::remove(FilePath(from), problem);
         if (problem) QFile::remove(to);
     }
@@ -188,7 +189,7 @@ void Rename(const QString& from, const QString& to) {
         throw Failure(from,
                       "is open in another program, maybe on another computer.  Please close it there, and "
                       "try again");
-    if (problem) throw Failure(from, "cannot be renamed", problem);
+    if (problem) throw Failure(from, "cannot be renamed", QString::fromLocal8Bit(problem.message().c_str()));
 }
 
 void KeepAs(const QString& file, const QString& kept) {
@@ -196,7 +197,7 @@ void KeepAs(const QString& file, const QString& kept) {
     std::filesystem::create_hard_link(FilePath(file), FilePath(kept), problem);
     if (!problem) return;
     const QDateTime time = QFileInfo(file).lastModified();
-    if (!CopyWhole(file, kept)) throw Failure(kept, "cannot be written.  The disk may be full");
+    CopyWhole(file, kept);
     QFile copy(kept);
     if (copy.open(QFile::ReadWrite)) copy.setFileTime(time, QFile::FileModificationTime);
 }
@@ -305,7 +306,7 @@ void ReplaceDatabase(const QString& source, const QString& target, const QString
         }
     }
     const PassingFile copy(existing + QStringLiteral(".copy"));
-    if (!CopyWhole(source, copy.Path)) throw Failure(copy.Path, "cannot be written.  The disk may be full");
+    CopyWhole(source, copy.Path);
     TakePlace(copy.Path, existing, kept);
 }
 
@@ -387,8 +388,7 @@ bool WholeFile::Commit() {
     try {
         const QFileInfo former(target);
         if (former.exists() && !former.isWritable()) throw Failure(target, "is read-only");
-        if (!isWhole || !ReachesDisk(*this))
-            throw Failure(target, "cannot be written.  The disk may be full");
+        if (!isWhole || !ReachesDisk(*this)) throw Failure(target, NoRoom);
         close();
         MoveOver(fileName(), target, former.exists() ? target : fileName());
         return true;

@@ -14,10 +14,6 @@ constexpr QFileDevice::Permissions DataFilePermissions =
 // when it cannot be made. A share that refuses changes of rights has its own.
 bool MakeSharedFolder(const QString& path);
 
-// Copies a file, under a passing name first, so that a broken copy never looks like a whole one. The copy can
-// be written to, also when the original cannot.
-bool CopyWhole(const QString& from, const QString& to);
-
 // Whether all that was written is on the disk itself. Asked before the file is closed, since a server whose disk is full
 // may tell it only then, and only once.
 bool ReachesDisk(QFile& file);
@@ -31,6 +27,9 @@ void LookAnew(const QString& folder);
 
 // These throw DatabaseError when they fail.
 //
+// Copies a file, under a passing name first, so that a broken copy never looks like a whole one. The copy can be written
+// to, also when the original cannot. It takes no other file's place.
+void CopyWhole(const QString& from, const QString& to);
 void WriteThrough(const QString& path);        // to the disk itself
 void WriteNamesThrough(const QString& folder); // after a file was renamed on a stick that may be pulled out
 // In one step, also over an existing file, which nobody may have open (see MoveOver); to another disk by a copy.
@@ -89,8 +88,8 @@ private:
     bool isWhole = true; // error() forgets what has failed at the next call
 };
 
-// The name under which a database is written before it gets its own. What is left under it goes, before and after: a
-// crash may have left it, or it may have filled the disk.
+// The name under which a file is written before it gets its own. What is left under it goes, before and after: a crash
+// may have left it, or it may have filled the disk.
 class PassingFile {
 public:
     explicit PassingFile(const QString& path) : Path(path) { Remove(); }

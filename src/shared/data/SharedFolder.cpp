@@ -101,8 +101,8 @@ int Connections() {
 int Open(const char* name, int flags, int mode) {
     const int connections = Connections();
     int file = realOpen(name, flags, mode);
-    // Only what may not be written is opened to read it. After any other error SQLite would do that too, and no save would
-    // succeed until the program ends, though the server has only restarted.
+    // Only what may not be written is opened to read it. SQLite would do that after every error but EISDIR, and no save
+    // would succeed then until the program ends, though the server has only restarted.
     if (file < 0 && errno != EACCES && errno != EPERM && errno != EROFS && errno != EINTR) errno = EISDIR;
     if (IsJournal(name)) {
         // Somebody has left it who can't share it.
@@ -281,7 +281,7 @@ int FileStat(int file, struct stat* found) {
 
 // A server that has restarted has forgotten the locks of an open file. Linux hasn't: it takes others beside them without
 // asking, demands all of them again at any time, and fails to give them back. So the file is closed and opened anew under
-// the same number; until that works, nothing can be read or written there.
+// the same number. Until that works "/" has that number, where nothing can be read or written.
 void OpenAnew(int file) {
     OpenFile& known = files[file];
     const int connections = Connections();
@@ -330,8 +330,9 @@ int LockOnSMB(int file, const struct flock& wanted) {
             }
     if (gives) {
         own.Saves = false;
+        // SQLite gives back this byte alone when it has just begun to read, and with the next one after a save.
         if (!areLost || wanted.l_start != Pending || wanted.l_len > 1) return 0;
-        lock = {F_RDLCK, SEEK_SET, Readers, 510, 0}; // he has just begun to read
+        lock = {F_RDLCK, SEEK_SET, Readers, 510, 0};
         return realControl(file, F_SETLK, &lock);
     }
     lock = wanted;

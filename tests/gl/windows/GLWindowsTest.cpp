@@ -362,14 +362,17 @@ TEST_F(GLWindowsTest, WhatSpeaksAgainstClosingAMonthIsShown) {
     ControlInfo().CurrentlyOpenYear = short(year);
     ControlInfo().Save();
     AddAccount(10100, "D", 0_usd);
-    for (const auto& [number, month] : {std::pair("77", 9), {"78", 10}, {"79", 9}}) {
+    for (const auto& [number, month, operation] : {std::tuple("77", 9, clsAPInvoice::Add),
+                                                   {"78", 10, clsAPInvoice::Add},
+                                                   {"79", 9, clsAPInvoice::Change},
+                                                   {"80", 9, clsAPInvoice::Remove}}) {
         clsAPInvoice invoice;
         invoice.AddNew();
         invoice.Vendor = "ACE";
         invoice.Invoice = number;
         invoice.InvoiceDate = QDate(year, month, 30);
         invoice.Gross = 500_usd;
-        invoice.Operation = number == QByteArray("79") ? clsAPInvoice::Change : clsAPInvoice::Add;
+        invoice.Operation = operation;
         ASSERT_TRUE(invoice.Save());
     }
     clsARInvoice billed;
@@ -389,6 +392,7 @@ TEST_F(GLWindowsTest, WhatSpeaksAgainstClosingAMonthIsShown) {
     EXPECT_TRUE(
         Shown(window, "txtWaiting")
             .endsWith(u"Payables: invoice 77 of ACE, $500.00\nPayables: correction of invoice 79 of ACE\n"
+                      u"Payables: deletion of invoice 80 of ACE\n"
                       u"Receivables: invoice 1001 of 12, $200.00"))
         << qPrintable(Shown(window, "txtWaiting"));
     const QLabel& waiting = Find<QLabel>(window, "txtWaiting");

@@ -38,6 +38,8 @@ QPageLayout PaperOf(const ReportPages& report) {
     return paper;
 }
 
+const QString NotSaved = QStringLiteral("The report was not saved.\n\n");
+
 enum class Drawn { Whole, Cancelled, Failed };
 
 template <class Device>
@@ -71,14 +73,39 @@ bool IsRefused(const QPrinter& printer) {
 #endif
 }
 
+// The reason tells why it failed.
+Drawn DrawPdf(const QString& path, const QPageLayout& paper, const ReportPages& report, qsizetype first,
+              qsizetype last, QString& reason) {
+    WholeFile file(path);
+    Drawn drawn = Drawn::Failed;
+    if (file.open(QFile::WriteOnly)) {
+        QPdfWriter writer(&file);
+        writer.setTitle(report.Title);
+        writer.setCreator(ProgramTitle);
+        writer.setPageLayout(paper);
+        writer.setResolution(600);
+        drawn = DrawPages(writer, report, first, last);
+        if (drawn == Drawn::Failed) reason = QStringLiteral("The disk may be full."); // it took no more
+    }
+    if (drawn == Drawn::Whole && !file.Commit()) drawn = Drawn::Failed;
+    if (drawn == Drawn::Failed && reason.isEmpty()) reason = file.errorString();
+    return drawn;
+}
+
 bool PrintOn(QPrinter& printer, const ReportPages& report) {
     const qsizetype end = report.Pages.size() - 1, first = std::max(printer.fromPage() - 1, 0),
                     last = printer.toPage() > 0 ? std::min<qsizetype>(printer.toPage() - 1, end) : end;
-    Drawn drawn = DrawPages(printer, report, first, last);
-    if (drawn == Drawn::Whole && IsRefused(printer)) drawn = Drawn::Failed;
-    if (drawn == Drawn::Failed)
-        AppMsgBox(QStringLiteral("The report could not be printed. Please check the printer."),
-                  ExclamationIcon, report.Title);
+    Drawn drawn;
+    QString reason;
+    if (printer.outputFormat() == QPrinter::PdfFormat) { // "Print to File", of which Qt tells no failure
+        drawn = DrawPdf(printer.outputFileName(), printer.pageLayout(), report, first, last, reason);
+        reason.prepend(NotSaved);
+    } else {
+        drawn = DrawPages(printer, report, first, last);
+        if (drawn == Drawn::Whole && IsRefused(printer)) drawn = Drawn::Failed;
+        reason = QStringLiteral("The report could not be printed. Please check the printer.");
+    }
+    if (drawn == Drawn::Failed) AppMsgBox(reason, ExclamationIcon, report.Title);
     return drawn == Drawn::Whole && first == 0 && last == end;
 }
 
@@ -270,8 +297,7 @@ private:
         if (path.isEmpty()) return;
         if (QFileInfo(path).suffix().isEmpty()) path += QStringLiteral(".pdf");
         if (QString reason; !SaveReportAsPdf(*report, path, &reason))
-            AppMsgBox(QStringLiteral("The report was not saved.\n\n") + reason, ExclamationIcon,
-                      windowTitle());
+            AppMsgBox(NotSaved + reason, ExclamationIcon, windowTitle());
     }
 
     std::shared_ptr<const ReportPages> report;
@@ -315,17 +341,8 @@ bool ReportDesk::Print(const std::shared_ptr<const ReportPages>& report, bool as
 }
 
 bool SaveReportAsPdf(const ReportPages& report, const QString& path, QString* reason) {
-    WholeFile file(path);
-    Drawn drawn = Drawn::Failed;
-    if (file.open(QFile::WriteOnly)) {
-        QPdfWriter writer(&file);
-        writer.setTitle(report.Title);
-        writer.setCreator(ProgramTitle);
-        writer.setPageLayout(PaperOf(report));
-        writer.setResolution(600);
-        drawn = DrawPages(writer, report, 0, report.Pages.size() - 1);
-    }
-    if (drawn == Drawn::Cancelled || (drawn == Drawn::Whole && file.Commit())) return true;
-    if (reason) *reason = file.errorString();
-    return false;
+    QString why;
+    const Drawn drawn = DrawPdf(path, PaperOf(report), report, 0, report.Pages.size() - 1, why);
+    if (reason) *reason = why;
+    return drawn != Drawn::Failed;
 }

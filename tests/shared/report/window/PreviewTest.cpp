@@ -3,6 +3,7 @@
 #include "shared/report/Sheet.h"
 #include "shared/report/window/PagePainter.h"
 #include "shared/report/window/ReportPreview.h"
+#include <QPrintDialog>
 #include <QPrinterInfo>
 
 static QWidget* OpenPreview() {
@@ -64,6 +65,41 @@ TEST(ReportPreview, TurnsPagesAndSavesThemAsPdf) {
     EXPECT_TRUE(file.readAll().contains("/Count 3")) << "the older file stays";
     act("btnClose");
     Settle();
+}
+
+// A short report is written at its end, a long one page by page.
+TEST(ReportPreview, TellsThatTheDiskIsFull) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath(QStringLiteral("cash.pdf"));
+    for (const int pages : {1, 60}) {
+        const auto report = std::make_shared<ReportPages>();
+        report->Width = 96;
+        report->Height = 60;
+        report->Pages.fill({{{0, 1, true, {{QStringLiteral("Balance"), 0, 40}}}}, {}}, pages);
+        ReportDesk desk;
+        desk.Preview(report);
+        QWidget* window = OpenPreview();
+        ASSERT_TRUE(window);
+        QTimer::singleShot(0, window, [&path] {
+            auto* dialog = qobject_cast<QPrintDialog*>(QApplication::activeModalWidget());
+            ASSERT_TRUE(dialog);
+            Find<QComboBox>(*dialog, "printers").setCurrentText(QStringLiteral("Print to File (PDF)"));
+            Find<QLineEdit>(*dialog, "filename").setText(path);
+            dialog->accept();
+        });
+        ScriptedUser user;
+        user.Expect("The disk may be full");
+        {
+            const FullDisk full(100);
+            Find<QAction>(*window, "btnPrint").trigger();
+            QString reason;
+            EXPECT_FALSE(SaveReportAsPdf(*report, path, &reason));
+            EXPECT_TRUE(reason.contains(u"The disk may be full")) << qPrintable(reason);
+        }
+        EXPECT_TRUE(QDir(folder.path()).isEmpty());
+        Find<QAction>(*window, "btnClose").trigger();
+        Settle();
+    }
 }
 
 // In inches
