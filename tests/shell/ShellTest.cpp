@@ -741,7 +741,7 @@ TEST_F(CompanyFileTest, ARepairTakesNoPostingsThatARestoreHasUndone) {
         Database(month).Execute(QStringLiteral("UPDATE \"GL Postings\" SET Description = 'Monday''s'"));
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
     ASSERT_EQ(RestoreBackup(BackupFileName(friday)), QString());
-    for (const char* september : {"It was brought back", "Its postings are missing now"}) {
+    for (const char* september : {"brought back from the backup", "are missing now, since no backup"}) {
         Open();
         for (const QString& month : months) WriteFile(month, {});
         const QString report = RepairCompany().Report;
@@ -752,7 +752,7 @@ TEST_F(CompanyFileTest, ARepairTakesNoPostingsThatARestoreHasUndone) {
     }
     ASSERT_EQ(RestoreBackup(LatestBackup()), QString()); // which undoes the first restore
     WriteFile(months[1], {});
-    EXPECT_TRUE(RepairCompany().Report.contains(u"It was brought back"));
+    EXPECT_TRUE(RepairCompany().Report.contains(u"brought back from the backup"));
     EXPECT_TRUE(Content(months[1]).contains("Monday's"));
 }
 
@@ -816,7 +816,7 @@ TEST_F(ProgramTest, ANewCompanyNeitherReplacesTheBackupOfADeletedOneNorTakesItsM
     EXPECT_FALSE(RepairCompany().Report.contains(u"Dec09"));
     WriteFile(month, {}); // damaged
     User.Expect(question, AnswerNo);
-    EXPECT_TRUE(RepairCompany().Report.contains(u"Its postings are missing now"));
+    EXPECT_TRUE(RepairCompany().Report.contains(u"are missing now, since no backup"));
 }
 
 TEST_F(CompanyFileTest, TwoFirmsThatShareABackupFolderKeepTheirBackups) {
@@ -1201,7 +1201,7 @@ TEST_F(CompanyFileTest, AnEmptiedMonthIsRefusedAndComesBackFromABackup) {
     EXPECT_TRUE(UnreachedBackup().contains(u"by Manager on ")) << "the one that others made";
     WriteFile(month, {});
     result = RepairCompany();
-    EXPECT_TRUE(result.Report.contains(u"Its postings are missing now")) << qPrintable(result.Report);
+    EXPECT_TRUE(result.Report.contains(u"are missing now, since no backup")) << qPrintable(result.Report);
     EXPECT_EQ(postings(), 0);
 }
 
