@@ -19,8 +19,11 @@ QString Quoted(QString name) {
     return u'"' + name.replace(u'"', QStringLiteral("\"\"")) + u'"';
 }
 
-// False: some rows are lost.
-bool CopyRows(DamagedFile& damaged, Database& fresh, const QString& table, const QStringList& columns) {
+struct Copied {
+    int Rows = 0;
+    bool IsWhole = true; // none is lost
+};
+Copied CopyRows(DamagedFile& damaged, Database& fresh, const QString& table, const QStringList& columns) {
     QStringList names, places;
     for (const QString& column : columns) {
         names << Quoted(column);
@@ -28,16 +31,17 @@ bool CopyRows(DamagedFile& damaged, Database& fresh, const QString& table, const
     }
     const QString insert = QStringLiteral("INSERT INTO %1(%2) VALUES(%3)")
                                .arg(Quoted(table), names.join(u','), places.join(u','));
-    bool isWhole = true;
+    Copied copied;
     const bool isRead = damaged.Read(table, columns, [&](const Values& row) {
         try {
-            fresh.Execute(insert, row);
+            copied.Rows += fresh.Execute(insert, row);
         } catch (const DatabaseError& problem) {
             if ((problem.Code() & 0xff) != SQLITE_CONSTRAINT) throw; // the disk may be full
-            isWhole = false;
+            copied.IsWhole = false;
         }
     });
-    return isRead && isWhole;
+    copied.IsWhole = copied.IsWhole && isRead;
+    return copied;
 }
 
 // Numbers once given away stay taken, also those of lost rows.
@@ -87,20 +91,24 @@ QStringList Rescue(Database& damaged, Database& fresh, const LayoutSet& layout) 
     Transaction transaction(fresh);
     layout.CreateTables(fresh);
     try {
-        CommonColumns(damaged, fresh, QStringLiteral("main")); // refuses what a newer program has written
+        CommonColumns(damaged, fresh, QStringLiteral("main"));
     } catch (const DatabaseError& problem) {
-        if (!problem.IsDamage()) throw;
+        if (problem.Code() == 0) throw; // it holds what only a newer program can read
     }
     DamagedFile file(damaged, fresh);
     const auto tables = CommonColumns(file.Tables(), fresh, QStringLiteral("main"));
     QStringList incomplete;
     Progress progress(QStringLiteral("Reading the damaged data file"), int(tables.size()));
+    bool isEmpty = true;
     for (const auto& [table, columns] : tables) {
-        if (table != u"Locks" && // they have ended
-            !CopyRows(file, fresh, table, columns))
-            incomplete << table;
         progress.Advance();
+        if (table == u"Locks") continue; // they have ended
+        const Copied copied = CopyRows(file, fresh, table, columns);
+        if (!copied.IsWhole) incomplete << table;
+        isEmpty = isEmpty && (copied.Rows == 0 || table == u"Control Information");
     }
+    if (isEmpty && !incomplete.isEmpty())
+        throw DatabaseError(SQLITE_CORRUPT, QStringLiteral("None of its records can be read."));
     KeepNumbers(file, fresh);
     if (&layout == &CompanyLayout())
         for (const QString& lines : DeleteLostLines(fresh))
@@ -131,11 +139,6 @@ QString Rebuild(const QString& path) {
         Database damaged(path, Database::Damaged), fresh(rebuilt.Path, Database::Create);
         const SoleUse nobodySaves(damaged); // what the new file would lack
         incomplete = Rescue(damaged, fresh, CompanyLayout());
-        if (fresh
-                .QueryValue(QStringLiteral("SELECT 1 FROM \"Control Information\" UNION SELECT 1 FROM \"GL "
-                                           "Accounts\""))
-                .IsNull())
-            throw DatabaseError(SQLITE_CORRUPT, QStringLiteral("It holds no books."));
         fresh.Close();
         try {
             ReplaceLocked(damaged, rebuilt.Path, kept);
@@ -168,8 +171,15 @@ QString Compact(const QString& path) {
 
 // With all postings that can still be read; false: some may be lost.
 bool RebuildMonth(const QString& path, const QString& rebuilt) {
-    Database damaged(path, Database::Damaged), fresh(rebuilt, Database::Create);
-    return Rescue(damaged, fresh, ArchiveLayout()).isEmpty();
+    Database fresh(rebuilt, Database::Create);
+    try {
+        Database damaged(path, Database::Damaged);
+        return !Rescue(damaged, fresh, ArchiveLayout()).contains(u"GL Postings");
+    } catch (const DatabaseError& problem) {
+        if (!problem.IsDamage()) throw;
+        ArchiveLayout().CreateTables(fresh); // it is no database at all
+        return false;
+    }
 }
 
 // Tells what was done to month archives that were damaged. Their own postings come first, since a backup lacks what was
@@ -189,8 +199,8 @@ void RepairMonths(const QString& folder, MonthsInBackups& backups, QString& repo
                     ? QStringLiteral("What could not be read was brought back from the backup of %1, without "
                                      "what was processed later.")
                           .arg(made.toString(QStringLiteral("MM/dd/yyyy hh:mm")))
-                    : QStringLiteral("Postings that could not be read are missing now, since no backup that "
-                                     "can be reached has them.");
+                    : QStringLiteral(
+                          "Postings may be missing now, since no backup that can be reached has them.");
         }
         ReplaceDatabase(fresh.Path, path, kept);
         report += QStringLiteral("\n\nThe month archive %1 was damaged.  %2  The damaged file is kept as %3.")
