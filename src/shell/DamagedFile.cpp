@@ -99,18 +99,15 @@ void DamagedFile::ReadDefinitions(Database& present) {
     tables[Master].Columns.insert(2, {QStringLiteral("tbl_name"), {}});
     FindLeaves(tables[Master], 1, Range());
     QMap<QString, qint64> roots;
-    bool isWhole = true;
-    const auto define = [&](const Values& row) {
+    bool areDefined = true;
+    const QStringList columns{QStringLiteral("type"), QStringLiteral("name"), QStringLiteral("rootpage"),
+                              QStringLiteral("sql")};
+    const bool isWhole = Read(Master, columns, [&](const Values& row) {
         if (row[0].ToText() != u"table") return;
-        isWhole = Define(row[1].ToText(), row[3].ToText()) && isWhole;
+        areDefined = Define(row[1].ToText(), row[3].ToText()) && areDefined;
         roots[row[1].ToText()] = row[2].ToInt();
-    };
-    isWhole = Read(Master,
-                   {QStringLiteral("type"), QStringLiteral("name"), QStringLiteral("rootpage"),
-                    QStringLiteral("sql")},
-                   define) &&
-              isWhole;
-    if (!isWhole) // else an older file hasn't had the others
+    });
+    if (!isWhole || !areDefined) // else an older file hasn't had the others
         for (const Values& row :
              present.Query(QStringLiteral("SELECT name, sql FROM sqlite_master WHERE type = 'table'")))
             if (!tables.contains(row[0].ToText())) Define(row[0].ToText(), row[1].ToText());
@@ -118,7 +115,7 @@ void DamagedFile::ReadDefinitions(Database& present) {
         if (roots.contains(table.key()))
             FindLeaves(*table, roots[table.key()], Range());
         else if (table.key() != Master)
-            table->Lost.append(Range());
+            table->Lose(Range());
 }
 
 // One of this form runs nothing.
@@ -183,13 +180,15 @@ void DamagedFile::FindLeaves(Table& table, qint64 number, const Range& all, int 
     Bytes head(page, number == 1 ? FileHead : 0);
     const qint64 kind = head.Number(1);
     const QList<Bytes> cells = CellsOf(page, number);
-    if (kind == PageOfRows && (cells.isEmpty() ? depth == 0 : CountRows(cells, table, numbers) > 0)) {
-        table.Leaves.append({number, numbers});
+    const auto isRow = [&](const Bytes& place) { return IsRow(place, table, numbers); };
+    if (kind == PageOfRows &&
+        (cells.isEmpty() ? depth == 0 : std::any_of(cells.begin(), cells.end(), isRow))) {
+        table.Leaves.append({number, all});
         return;
     }
     if (kind != InnerPage || depth == DeepestTree) {
         if (!page.isEmpty()) taken[size_t(number)] = false; // it may be another table's
-        table.Lost.append(numbers);
+        table.Lose(numbers);
         return;
     }
     head.Number(7);
@@ -197,7 +196,7 @@ void DamagedFile::FindLeaves(Table& table, qint64 number, const Range& all, int 
     for (Bytes cell : cells) {
         const qint64 below = cell.Number(4), last = cell.ShortNumber();
         if (!cell.IsWhole() || last <= numbers.After || last > numbers.Last) {
-            table.Lost.append(numbers);
+            table.Lose(numbers);
             continue;
         }
         FindLeaves(table, below, {numbers.After, last}, depth + 1);
@@ -213,19 +212,21 @@ void DamagedFile::FindLostLeaves() {
         const QByteArray page = ReadPage(number);
         if (!page.startsWith(char(PageOfRows))) continue;
         const QList<Bytes> cells = CellsOf(page, number);
-        QList<std::pair<Table*, Range>> owners;
+        if (cells.isEmpty()) continue;
+        QList<std::pair<Table*, Leaf>> owners;
         for (Table& table : tables)
-            for (const Range& lost : std::as_const(table.Lost))
-                if (!cells.isEmpty() && CountRows(cells, table, lost) == cells.size()) {
-                    owners.append({&table, lost});
-                    break;
-                }
+            for (const Range& lost : std::as_const(table.Lost)) {
+                Range numbers = lost;
+                if (!IsRow(cells[0], table, numbers)) continue;
+                const Range found{numbers.After - 1, lost.Last};
+                if (!std::all_of(cells.begin() + 1, cells.end(),
+                                 [&](const Bytes& place) { return IsRow(place, table, numbers); }))
+                    continue;
+                owners.append({&table, {number, found}});
+                break;
+            }
         if (owners.size() != 1) continue;
-        auto [owner, numbers] = owners[0];
-        Bytes first = cells[0];
-        Range any = numbers;
-        numbers.After = ReadCell(first, *owner, any).Number - 1;
-        owner->Leaves.append({number, numbers});
+        owners[0].first->Leaves.append(owners[0].second);
         taken[size_t(number)] = true;
     }
 }
@@ -268,9 +269,8 @@ DamagedFile::Cell DamagedFile::ReadCell(Bytes& place, const Table& table, Range&
     return cell;
 }
 
-int DamagedFile::CountRows(const QList<Bytes>& cells, const Table& table, Range numbers) {
-    return int(std::count_if(cells.begin(), cells.end(),
-                             [&](Bytes place) { return !ReadCell(place, table, numbers).Kinds.isEmpty(); }));
+bool DamagedFile::IsRow(Bytes place, const Table& table, Range& numbers) {
+    return !ReadCell(place, table, numbers).Kinds.isEmpty();
 }
 
 // Empty when it isn't whole. What finds no room in the page goes on in others, each of which names the next.

@@ -35,6 +35,12 @@ private:
         QList<Column> Columns;
         QList<Leaf> Leaves;
         QList<Range> Lost;
+        void Lose(const Range& numbers) { // pages that follow each other lose one part of the table
+            if (!Lost.isEmpty() && Lost.last().Last == numbers.After)
+                Lost.last().Last = numbers.Last;
+            else
+                Lost.append(numbers);
+        }
     };
     struct Cell { // of a row
         quint64 Size = 0;
@@ -51,7 +57,7 @@ private:
     void FindLostLeaves();
     static QList<Bytes> CellsOf(const QByteArray& page, qint64 number);
     static Cell ReadCell(Bytes& place, const Table& table, Range& numbers);
-    static int CountRows(const QList<Bytes>& cells, const Table& table, Range numbers);
+    static bool IsRow(Bytes place, const Table& table, Range& numbers);
     Values ReadRow(Bytes place, const Table& table, Range& numbers);
 
     Database& damaged;
