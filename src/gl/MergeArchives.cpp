@@ -31,6 +31,15 @@ QString ContentOf(const clsGLPosting& posting) {
     return values.join(u',');
 }
 
+// Those of the attached source that the archive doesn't hold already.
+void AddFromSource(Database& archive) {
+    const clsGLPosting posting(archive);
+    archive.Execute(QStringLiteral("INSERT INTO main.\"GL Postings\"(%1) SELECT %1 FROM source.\"GL "
+                                   "Postings\" WHERE (%2) NOT IN (SELECT %2 FROM main.\"GL Postings\") "
+                                   "ORDER BY Key")
+                        .arg(posting.ColumnList(), ContentOf(posting)));
+}
+
 bool Merge(Database& primary, const QString& file, const QString& title) {
     try {
         {
@@ -45,13 +54,7 @@ bool Merge(Database& primary, const QString& file, const QString& title) {
         AppMsgBox(problem.Text(), ExclamationIcon, title);
         return false;
     }
-    const clsGLPosting posting(primary);
-    const bool merged = RunInTransaction(primary, title, [&] {
-        primary.Execute(QStringLiteral("INSERT INTO main.\"GL Postings\"(%1) SELECT %1 FROM source.\"GL "
-                                       "Postings\" WHERE (%2) NOT IN (SELECT %2 FROM main.\"GL Postings\") "
-                                       "ORDER BY Key")
-                            .arg(posting.ColumnList(), ContentOf(posting)));
-    });
+    const bool merged = RunInTransaction(primary, title, [&] { AddFromSource(primary); });
     primary.Detach("source");
     return merged;
 }
@@ -134,4 +137,10 @@ bool HasPostingsOf(const QString& file, const QString& archive) {
                                    "archive.\"GL Postings\") LIMIT 1")
                         .arg(ContentOf(clsGLPosting(other))))
         .IsNull();
+}
+
+void AddPostings(const QString& file, const QString& archive) {
+    Database primary(archive);
+    primary.Attach(file, "source");
+    AddFromSource(primary);
 }

@@ -23,3 +23,6 @@ QStringList MergeArchives(const QDate& month, const QStringList& files, const QS
 
 // Whether one archive has every posting of another file of its month.
 bool HasPostingsOf(const QString& file, const QString& archive);
+
+// Adds those of another file of its month that the archive doesn't hold already. Throws DatabaseError.
+void AddPostings(const QString& file, const QString& archive);

@@ -1,11 +1,13 @@
 #include "shell/Repair.h"
 
 #include "gl/GLArchive.h"
+#include "gl/MergeArchives.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
 #include "shared/data/Files.h"
 #include "shared/data/Layouts.h"
 #include "shell/Backup.h"
+#include "shell/DamagedFile.h"
 #include "shell/Restore.h"
 #include <QDir>
 #include <QFileInfo>
@@ -17,114 +19,55 @@ QString Quoted(QString name) {
     return u'"' + name.replace(u'"', QStringLiteral("\"\"")) + u'"';
 }
 
-// Reads one table of a damaged file in the order of its rows. Where a part cannot be read it looks for the
-// next place where reading succeeds.
-class TableRescue {
-public:
-    TableRescue(Database& damaged, Database& fresh, const QString& table, const QStringList& columns)
-        : damaged(damaged), fresh(fresh), table(Quoted(table)) {
-        QStringList places;
-        for (const QString& column : columns) {
-            names << Quoted(column);
-            places << QStringLiteral("?");
-        }
-        insert = QStringLiteral("INSERT INTO %1(%2) VALUES(%3)")
-                     .arg(this->table, names.join(u','), places.join(u','));
-    }
-
-    bool Run() { // false: rows were lost
-        qint64 last = std::numeric_limits<qint64>::min();
-        for (int size = 500;;) {
-            const Rows rows = Read(last, size);
-            if (failed && size > 1) {
-                size = 1;
-                continue;
-            }
-            if (failed) {
-                complete = false;
-                if (!StepOver(last)) return false;
-                continue;
-            }
-            if (rows.IsEmpty()) return complete;
-            for (const Values& row : rows) Write(row.mid(1));
-            last = rows[rows.Count() - 1][0].ToInt();
-            size = std::min(500, size * 2);
-        }
-    }
-
-private:
-    Rows Read(qint64 after, int count) {
-        failed = false;
-        try {
-            return damaged.Query(
-                QStringLiteral("SELECT rowid, %2 FROM %1 NOT INDEXED WHERE rowid > ? ORDER BY rowid LIMIT ?")
-                    .arg(table, names.join(u',')),
-                {after, count});
-        } catch (const DatabaseError&) {
-            failed = true;
-            return {};
-        }
-    }
-
-    // Goes to the first row number behind the unreadable part: doubling the step, then halving it.
-    bool StepOver(qint64& last) {
-        qint64 bad = std::max<qint64>(last, 0), good = bad;
-        for (qint64 step = 1;; step *= 2) {
-            if (step > (qint64(1) << 40)) return false;
-            good = bad + step;
-            Read(good, 1);
-            if (!failed) break;
-        }
-        while (good - bad > 1) {
-            const qint64 middle = bad + (good - bad) / 2;
-            Read(middle, 1);
-            (failed ? bad : good) = middle;
-        }
-        last = good;
-        return true;
-    }
-
-    void Write(const Values& row) {
-        try {
-            fresh.Execute(insert, row);
-        } catch (const DatabaseError&) {
-            complete = false;
-        }
-    }
-
-    Database& damaged;
-    Database& fresh;
-    QString table, insert;
-    QStringList names;
-    bool failed = false, complete = true;
+struct Copied {
+    int Rows = 0;
+    bool IsWhole = true; // none is lost
 };
+Copied CopyRows(DamagedFile& damaged, Database& fresh, const QString& table, const QStringList& columns) {
+    QStringList names, places;
+    for (const QString& column : columns) {
+        names << Quoted(column);
+        places << QStringLiteral("?");
+    }
+    const QString insert = QStringLiteral("INSERT INTO %1(%2) VALUES(%3)")
+                               .arg(Quoted(table), names.join(u','), places.join(u','));
+    Copied copied;
+    const bool isRead = damaged.Read(table, columns, [&](const Values& row) {
+        try {
+            copied.Rows += fresh.Execute(insert, row);
+        } catch (const DatabaseError& problem) {
+            if ((problem.Code() & 0xff) != SQLITE_CONSTRAINT) throw; // the disk may be full
+            copied.IsWhole = false;
+        }
+    });
+    copied.IsWhole = copied.IsWhole && isRead;
+    return copied;
+}
 
 // Numbers once given away stay taken, also those of lost rows.
-void KeepNumber(Database& damaged, Database& fresh, const QString& table) {
-    const auto last = [&table](Database& database) {
-        try {
-            return database
-                .QueryValue(QStringLiteral("SELECT seq FROM sqlite_sequence WHERE name = ?"), {table})
+void KeepNumbers(DamagedFile& damaged, Database& fresh) {
+    const QString sequence = QStringLiteral("sqlite_sequence");
+    damaged.Read(sequence, {QStringLiteral("name"), QStringLiteral("seq")}, [&](const Values& row) {
+        const QString table = row[0].ToText();
+        const qint64 left =
+            fresh.QueryValue(QStringLiteral("SELECT seq FROM sqlite_sequence WHERE name = ?"), {table})
                 .ToInt();
-        } catch (const DatabaseError&) { // not readable, or none of its tables counted
-            return qint64(0);
-        }
-    };
-    const qint64 taken = last(damaged), left = last(fresh);
-    if (taken <= left) return;
-    fresh.Execute(QStringLiteral("DELETE FROM sqlite_sequence WHERE name = ?"), {table});
-    fresh.Execute(QStringLiteral("INSERT INTO sqlite_sequence(name, seq) VALUES(?, ?)"), {table, taken});
+        if (row[1].ToInt() <= left || !fresh.HasTable(table)) return;
+        fresh.Execute(QStringLiteral("DELETE FROM sqlite_sequence WHERE name = ?"), {table});
+        fresh.Execute(QStringLiteral("INSERT INTO sqlite_sequence(name, seq) VALUES(?, ?)"), row);
+    });
 }
 
 // What an older file lacks begins as after an upgrade: an empty one with its tables is copied into the new one.
-void Complete(const QList<std::pair<QString, QStringList>>& known, const QString& rebuilt) {
+void Complete(const QList<std::pair<QString, QStringList>>& known, const QString& rebuilt,
+              const LayoutSet& layout) {
     Database older(Database::InMemory(), Database::Create);
     for (const auto& [table, columns] : known)
         older.Execute(QStringLiteral("CREATE TABLE %1(\"%2\")")
                           .arg(Quoted(table), columns.join(QStringLiteral("\",\""))));
     older.ExecuteScript(QStringLiteral("PRAGMA foreign_keys = OFF"));
     older.Attach(rebuilt, "rebuilt");
-    CompanyLayout().CopyRows(older, "rebuilt");
+    layout.CopyRows(older, "rebuilt");
 }
 
 // Lines of what is lost would come twice, or keep it out, when it is entered again. Payments join an invoice then: the
@@ -142,26 +85,50 @@ QStringList DeleteLostLines(Database& books) {
     return tables;
 }
 
-// Only rows come out of the damaged file, never its own definitions. Gives the tables that lost some.
-QStringList Rescue(Database& damaged, Database& fresh) {
+// Only rows come out of the damaged file, never its own definitions. Gives the tables that may have lost some.
+QStringList Rescue(Database& damaged, Database& fresh, const LayoutSet& layout) {
     fresh.ExecuteScript(QStringLiteral("PRAGMA foreign_keys = OFF"));
     Transaction transaction(fresh);
-    CompanyLayout().CreateTables(fresh);
-    const auto tables = CommonColumns(damaged, fresh, QStringLiteral("main"));
+    layout.CreateTables(fresh);
+    try {
+        CommonColumns(damaged, fresh, QStringLiteral("main"));
+    } catch (const DatabaseError& problem) {
+        if (problem.Code() == 0) throw; // it holds what only a newer program can read
+    }
+    DamagedFile file(damaged, fresh);
+    const auto tables = CommonColumns(file.Tables(), fresh, QStringLiteral("main"));
     QStringList incomplete;
     Progress progress(QStringLiteral("Reading the damaged data file"), int(tables.size()));
+    bool isEmpty = true;
     for (const auto& [table, columns] : tables) {
-        if (table != u"Locks" && // they have ended
-            !TableRescue(damaged, fresh, table, columns).Run())
-            incomplete << table;
-        KeepNumber(damaged, fresh, table);
         progress.Advance();
+        if (table == u"Locks") continue; // they have ended
+        const Copied copied = CopyRows(file, fresh, table, columns);
+        if (!copied.IsWhole) incomplete << table;
+        isEmpty = isEmpty && (copied.Rows == 0 || table == u"Control Information");
     }
-    for (const QString& lines : DeleteLostLines(fresh))
-        if (!incomplete.contains(lines)) incomplete << lines;
+    if (isEmpty && !incomplete.isEmpty())
+        throw DatabaseError(SQLITE_CORRUPT, QStringLiteral("None of its records can be read."));
+    KeepNumbers(file, fresh);
+    if (&layout == &CompanyLayout())
+        for (const QString& lines : DeleteLostLines(fresh))
+            if (!incomplete.contains(lines)) incomplete << lines;
     transaction.Commit();
-    Complete(tables, fresh.FileName());
+    Complete(tables, fresh.FileName(), layout);
     return incomplete;
+}
+
+// Which is better, the rebuilt file or the backup, only the user can tell: by what he would have to enter again.
+QString TellOfLost(const QStringList& tables) {
+    if (tables.isEmpty()) return QStringLiteral("All records could be read.");
+    const QList<KnownBackup> backups = KnownBackups();
+    return QStringLiteral("Records may be missing in: %1.\n\n").arg(tables.join(QStringLiteral(", "))) +
+           (backups.isEmpty()
+                ? QStringLiteral("There is no backup of this company, so please enter again what is missing.")
+                : QStringLiteral(
+                      "If you can enter again what came after the latest backup, restore it.  It was "
+                      "made on %1.")
+                      .arg(backups.first().Text()));
 }
 
 QString Rebuild(const QString& path) {
@@ -169,11 +136,9 @@ QString Rebuild(const QString& path) {
     const QString kept = KeptName(path, "damaged", QDateTime::currentDateTime());
     QStringList incomplete;
     {
-        Database damaged(path), fresh(rebuilt.Path, Database::Create);
+        Database damaged(path, Database::Damaged), fresh(rebuilt.Path, Database::Create);
         const SoleUse nobodySaves(damaged); // what the new file would lack
-        if (!damaged.HasTable(QStringLiteral("Control Information")))
-            throw DatabaseError(SQLITE_CORRUPT, QStringLiteral("It holds no books."));
-        incomplete = Rescue(damaged, fresh);
+        incomplete = Rescue(damaged, fresh, CompanyLayout());
         fresh.Close();
         try {
             ReplaceLocked(damaged, rebuilt.Path, kept);
@@ -181,14 +146,9 @@ QString Rebuild(const QString& path) {
             TakePlace(rebuilt.Path, path, kept);
         }
     }
-    const QString lost =
-        incomplete.isEmpty()
-            ? QStringLiteral("All records could be read.")
-            : QStringLiteral("Records are lost in: %1.\n\nIf the latest backup is recent, restore it.")
-                  .arg(incomplete.join(QStringLiteral(", ")));
     return QStringLiteral(
                "The data file was damaged and has been rebuilt.  %1\n\nThe damaged file is kept as %2.")
-        .arg(lost, QDir::toNativeSeparators(kept));
+        .arg(TellOfLost(incomplete), QDir::toNativeSeparators(kept));
 }
 
 QString Compact(const QString& path) {
@@ -209,30 +169,42 @@ QString Compact(const QString& path) {
     return report;
 }
 
-// Tells what was done to month archives that were damaged.
+// With all postings that can still be read; false: some may be lost.
+bool RebuildMonth(const QString& path, const QString& rebuilt) {
+    Database fresh(rebuilt, Database::Create);
+    try {
+        Database damaged(path, Database::Damaged);
+        return !Rescue(damaged, fresh, ArchiveLayout()).contains(u"GL Postings");
+    } catch (const DatabaseError& problem) {
+        if (!problem.IsDamage()) throw;
+        ArchiveLayout().CreateTables(fresh); // it is no database at all
+        return false;
+    }
+}
+
+// Tells what was done to month archives that were damaged. Their own postings come first, since a backup lacks what was
+// processed later; those that are lost come from there.
 void RepairMonths(const QString& folder, MonthsInBackups& backups, QString& report) {
     for (const QString& name : MonthArchives(folder)) {
         const QString path = folder + u'/' + name,
                       kept = KeptName(path, "damaged", QDateTime::currentDateTime());
         if (!IsDamaged(path, "GL Postings")) continue;
-        const PassingFile fresh(path + QStringLiteral(".new"));
-        const QDateTime made = backups.FetchMonth(name, fresh.Path);
-        if (!made.isValid()) {
-            QFile::remove(fresh.Path);
-            Database empty(fresh.Path, Database::Create);
-            ArchiveLayout().CreateTables(empty);
+        const PassingFile fresh(path + QStringLiteral(".new")), former(path + QStringLiteral(".former"));
+        QString done = QStringLiteral("All its postings could be read.");
+        if (!RebuildMonth(path, fresh.Path)) {
+            const QDateTime made = backups.FetchMonth(name, former.Path);
+            if (made.isValid()) AddPostings(former.Path, fresh.Path);
+            done =
+                made.isValid()
+                    ? QStringLiteral("What could not be read was brought back from the backup of %1, without "
+                                     "what was processed later.")
+                          .arg(made.toString(QStringLiteral("MM/dd/yyyy hh:mm")))
+                    : QStringLiteral(
+                          "Postings may be missing now, since no backup that can be reached has them.");
         }
         ReplaceDatabase(fresh.Path, path, kept);
-        report +=
-            QStringLiteral("\n\nThe month archive %1 was damaged.  %2  The damaged file is kept as %3.")
-                .arg(name,
-                     made.isValid()
-                         ? QStringLiteral("It was brought back from the backup of %1, without what was "
-                                          "processed later.")
-                               .arg(made.toString(QStringLiteral("MM/dd/yyyy hh:mm")))
-                         : QStringLiteral(
-                               "Its postings are missing now, since no backup that can be reached has them."),
-                     QDir::toNativeSeparators(kept));
+        report += QStringLiteral("\n\nThe month archive %1 was damaged.  %2  The damaged file is kept as %3.")
+                      .arg(name, done, QDir::toNativeSeparators(kept));
     }
 }
 

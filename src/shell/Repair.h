@@ -8,6 +8,6 @@ struct RepairResult {
     bool IsLost = false; // only a backup helps
 };
 // Tests the session's company database, whose shared connection it closes, and compacts it. A damaged one is
-// rebuilt from all rows that can still be read, and kept beside the new one. So is a damaged month archive, which
-// comes back from a backup like one that is missing.
+// rebuilt from all rows that can still be read, and kept beside the new one. So is a damaged month archive; what it has
+// lost comes back from a backup, like a month that is missing.
 RepairResult RepairCompany();

@@ -757,7 +757,7 @@ TEST_F(CompanyFileTest, ARepairTakesNoPostingsThatARestoreHasUndone) {
         Database(month).Execute(QStringLiteral("UPDATE \"GL Postings\" SET Description = 'Monday''s'"));
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
     ASSERT_EQ(RestoreBackup(BackupFileName(friday)), QString());
-    for (const char* september : {"It was brought back", "Its postings are missing now"}) {
+    for (const char* september : {"brought back from the backup", "missing now, since no backup"}) {
         Open();
         for (const QString& month : months) WriteFile(month, {});
         const QString report = RepairCompany().Report;
@@ -768,7 +768,7 @@ TEST_F(CompanyFileTest, ARepairTakesNoPostingsThatARestoreHasUndone) {
     }
     ASSERT_EQ(RestoreBackup(LatestBackup()), QString()); // which undoes the first restore
     WriteFile(months[1], {});
-    EXPECT_TRUE(RepairCompany().Report.contains(u"It was brought back"));
+    EXPECT_TRUE(RepairCompany().Report.contains(u"brought back from the backup"));
     EXPECT_TRUE(Content(months[1]).contains("Monday's"));
 }
 
@@ -832,7 +832,7 @@ TEST_F(ProgramTest, ANewCompanyNeitherReplacesTheBackupOfADeletedOneNorTakesItsM
     EXPECT_FALSE(RepairCompany().Report.contains(u"Dec09"));
     WriteFile(month, {}); // damaged
     User.Expect(question, AnswerNo);
-    EXPECT_TRUE(RepairCompany().Report.contains(u"Its postings are missing now"));
+    EXPECT_TRUE(RepairCompany().Report.contains(u"missing now, since no backup"));
 }
 
 TEST_F(CompanyFileTest, TwoFirmsThatShareABackupFolderKeepTheirBackups) {
@@ -1218,8 +1218,52 @@ TEST_F(CompanyFileTest, AnEmptiedMonthIsRefusedAndComesBackFromABackup) {
     EXPECT_TRUE(UnreachedBackup().contains(u"by Manager on ")) << "the one that others made";
     WriteFile(month, {});
     result = RepairCompany();
-    EXPECT_TRUE(result.Report.contains(u"Its postings are missing now")) << qPrintable(result.Report);
+    EXPECT_TRUE(result.Report.contains(u"missing now, since no backup")) << qPrintable(result.Report);
     EXPECT_EQ(postings(), 0);
+}
+
+TEST_F(CompanyFileTest, ADamagedMonthKeepsItsPostingsAndTakesTheLostOnesFromABackup) {
+    const QString month = InData("Sep10-2.mdb");
+    const auto postings = [&month] {
+        Database archive(month);
+        return clsGLPosting(archive).RecordCount();
+    };
+    ASSERT_EQ(MakeBackup(BackupFolder()), QString());
+    {
+        Database archive(month);
+        clsGLPosting later(archive);
+        later.AddNew();
+        later.Description = "later";
+        ASSERT_TRUE(later.Save());
+    }
+    const int all = postings();
+    const QByteArray sound = Content(month);
+    const auto page = [&month](const char* table, const char* which) {
+        return (Database(month)
+                    .QueryValue(QStringLiteral("SELECT %1(pageno) FROM dbstat WHERE name = ? AND pagetype = "
+                                               "'leaf'")
+                                    .arg(QLatin1String(which)),
+                                {table})
+                    .ToInt() -
+                1) *
+               4096;
+    };
+    const qint64 index = page("sqlite_autoindex_JC Jobs_1", "min"), first = page("GL Postings", "min"),
+                 last = page("GL Postings", "max");
+    ASSERT_LT(first, last);
+    const QByteArray lost(4096, '\xff');
+    const auto repair = [&](const QByteArray& damaged, const char* told) {
+        WriteFile(month, damaged);
+        const QString report = RepairCompany().Report;
+        EXPECT_TRUE(report.contains(QLatin1String(told))) << qPrintable(report);
+        return postings();
+    };
+    EXPECT_EQ(repair(QByteArray(sound).replace(index, 4096, lost), "All its postings could be read."), all);
+    EXPECT_EQ(repair(QByteArray(sound).replace(first, 4096, lost), "brought back from the backup"), all);
+    QFile::remove(LatestBackup());
+    const int left = repair(sound.left(last), "missing now, since no backup");
+    EXPECT_TRUE(left > 0 && left < all) << left;
+    EXPECT_EQ(repair(QByteArray(sound).replace(0, 4096, lost), "missing now"), 0);
 }
 
 TEST_F(CompanyFileTest, InvoicesAndOrdersThatARepairHasLostCanBeEnteredAgain) {
@@ -1285,34 +1329,67 @@ TEST_F(CompanyFileTest, LinesThatAnOlderRepairHasLeftGoWithTheNextOne) {
     EXPECT_FALSE(RepairCompany().Report.contains(u"deleted"));
 }
 
-TEST_F(CompanyFileTest, RepairKeepsAllRowsThatCanBeRead) {
-    const QString countMonths = QStringLiteral("SELECT count(*) FROM \"Invoice Months\"");
+TEST_F(CompanyFileTest, RepairKeepsAllRowsThatCanBeReadAndNothingElse) {
+    const QString countMonths = QStringLiteral("SELECT count(*) FROM \"Invoice Months\""),
+                  books = InData("TW002.MDB"), original = InData("original");
     const qint64 months = CompanyDatabase().QueryValue(countMonths).ToInt();
     ASSERT_GT(months, 0);
     CompanyDatabase().ExecuteScript(QStringLiteral(
         "DROP TABLE \"Invoice Months\";"
         "CREATE TRIGGER Evil AFTER INSERT ON \"JC Projects\" BEGIN DELETE FROM \"GL Accounts\"; END;"
         "DELETE FROM \"JC Projects\";"
-        "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 5000)"
-        "INSERT INTO \"JC Projects\"(Project, Name) SELECT i, 'row ' || i || hex(zeroblob(40)) FROM n;"));
+        "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 20000)"
+        "INSERT INTO \"JC Projects\"(Project, Name)"
+        "SELECT i, 'row ' || i || hex(zeroblob(CASE WHEN i % 500 THEN 40 ELSE 5000 END)) FROM n;"));
+    const qint64 inner =
+        CompanyDatabase() // which leads to the rows before it
+            .QueryValue(QStringLiteral("SELECT min(pageno) FROM dbstat WHERE name = 'JC "
+                                       "Projects' AND pagetype = 'internal' AND path <> '/'"))
+            .ToInt();
+    ASSERT_GT(inner, 0);
     EndSession();
-    QByteArray file = Content(InData("TW002.MDB"));
-    const qsizetype page = file.indexOf("row 2500") / 4096 * 4096;
-    file.replace(page, 4096, QByteArray(4096, '\xff'));
-    WriteFile(InData("TW002.MDB"), file);
-
-    NoteActivity(); // after a crash the file is tested
-    EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Damaged);
-    const RepairResult result = RepairCompany();
-    EXPECT_TRUE(result.Done && result.Report.contains(u"JC Projects")) << qPrintable(result.Report);
-    Open();
-    const qint64 left =
-        CompanyDatabase().QueryValue(QStringLiteral("SELECT count(*) FROM \"JC Projects\"")).ToInt();
-    EXPECT_GT(left, 4900);
-    EXPECT_LT(left, 5000);
-    EXPECT_TRUE(CompanyLayout().Matches(CompanyDatabase()))
-        << "the damaged file's own definitions came along";
-    EXPECT_GE(CompanyDatabase().QueryValue(countMonths).ToInt(), months) << "an older file was not completed";
-    EndSession();
-    EXPECT_NE(StartSession(2, SystemManager).State, Opened::Damaged);
+    ASSERT_TRUE(QFile::copy(books, original));
+    const QByteArray sound = Content(books);
+    const qsizetype page = sound.indexOf("row 2501") / 4096 * 4096,
+                    other = sound.indexOf("row 7501") / 4096 * 4096;
+    const struct {
+        const char* What;
+        QByteArray File;
+        int Least; // rows that are left
+    } cases[] = {
+        {"lost page", QByteArray(sound).replace(page, 4096, QByteArray(4096, '\xff')), 19900},
+        {"other rows in its place", QByteArray(sound).replace(page, 4096, sound.mid(other, 4096)), 19900},
+        {"half a page is zero", QByteArray(sound).replace(page + 2048, 2048, QByteArray(2048, '\0')), 19900},
+        {"cut within a page", sound.left(other + 3000), 7400},
+        {"cut before a page that leads to others", sound.left((inner - 1) * 4096), 15000},
+    };
+    for (const auto& damaged : cases) {
+        SCOPED_TRACE(damaged.What);
+        WriteFile(books, damaged.File);
+        NoteActivity(); // after a crash the file is tested
+        EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Damaged);
+        const RepairResult result = RepairCompany();
+        EXPECT_TRUE(result.Done && result.Report.contains(u"JC Projects")) << qPrintable(result.Report);
+        Open();
+        Database& rebuilt = CompanyDatabase();
+        EXPECT_TRUE(CompanyLayout().Matches(rebuilt)) << "the damaged file's own definitions came along";
+        EXPECT_GE(rebuilt.QueryValue(countMonths).ToInt(), months) << "an older file was not completed";
+        rebuilt.Attach(original, "original");
+        const qint64 left =
+            rebuilt.QueryValue(QStringLiteral("SELECT count(*) FROM main.\"JC Projects\"")).ToInt();
+        EXPECT_GT(left, damaged.Least);
+        EXPECT_LT(left, 20000);
+        for (const Values& table : rebuilt.Query(QStringLiteral(
+                 "SELECT name FROM original.sqlite_master WHERE type = 'table' AND name NOT IN "
+                 "('Locks', 'sqlite_sequence')")))
+            EXPECT_TRUE(rebuilt
+                            .QueryValue(QStringLiteral("SELECT * FROM main.\"%1\" EXCEPT SELECT * FROM "
+                                                       "original.\"%1\"")
+                                            .arg(table[0].ToText()))
+                            .IsNull())
+                << qPrintable(table[0].ToText());
+        EndSession();
+        EXPECT_NE(StartSession(2, SystemManager).State, Opened::Damaged);
+        EndSession();
+    }
 }

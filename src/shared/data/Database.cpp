@@ -136,6 +136,8 @@ void Database::Open(const QString& path, Mode mode) {
     const int pure = SQLITE_UTF8 | SQLITE_DETERMINISTIC | SQLITE_INNOCUOUS;
     sqlite3_create_function(handle, "FNR", 2, pure, nullptr, RoundFunction, nullptr, nullptr);
     sqlite3_create_function(handle, "MoneyTimes", 2, pure, nullptr, MoneyTimesFunction, nullptr, nullptr);
+    // Else SQLite refuses a file that is shorter than its first page says.
+    if (mode == Damaged) sqlite3_db_config(handle, SQLITE_DBCONFIG_WRITABLE_SCHEMA, 1, nullptr);
     ++SchemaStamp;
     try {
         // A long transaction stays in memory until its commit, so that others can read meanwhile. So do the
@@ -143,8 +145,8 @@ void Database::Open(const QString& path, Mode mode) {
         ExecuteScript(QStringLiteral(
             "PRAGMA foreign_keys = ON; PRAGMA synchronous = FULL;"
             "PRAGMA temp_store = MEMORY; PRAGMA cache_size = -64000; PRAGMA cache_spill = OFF;"));
-        QueryValue(
-            QStringLiteral("SELECT count(*) FROM sqlite_master")); // a file that is no database fails here
+        // A file that is no database fails here; of a damaged one the first page is enough.
+        if (mode != Damaged) QueryValue(QStringLiteral("SELECT count(*) FROM sqlite_master"));
         number = qint32(QueryValue(QStringLiteral("PRAGMA user_version")).ToInt());
         sqlite3_commit_hook(handle, IsRefused, this);
     } catch (...) {

@@ -51,7 +51,9 @@ private:
 // One connection to a database file. Problems are thrown as DatabaseError.
 class Database {
 public:
-    enum Mode { ReadWrite, ReadOnly, Create };
+    // Damaged: one that is shorter than it says can be opened too, to be locked, copied and replaced. Its rows are read by
+    // DamagedFile.
+    enum Mode { ReadWrite, ReadOnly, Create, Damaged };
     Database() = default; // closed
     explicit Database(const QString& path, Mode mode = ReadWrite) { Open(path, mode); }
     static inline int LockedTries = 20; // random waits below half a second before a locked file is an error

@@ -595,7 +595,7 @@ TEST_F(ShellWindowsTest, ADamagedCompanyIsRestoredAtTheLogIn) {
     EXPECT_EQ(ControlInfo().City(), u"Shelbyville");
 }
 
-TEST_F(ShellWindowsTest, NoDamagedTableKeepsTheRepairFromTheMenuAndTheLogIn) {
+TEST_F(ShellWindowsTest, NoDamageKeepsTheRepairFromTheMenuAndTheLogIn) {
     Enter();
     const QByteArray sound = Content(InData("TW002.MDB"));
     const auto damage = [&sound](const char* table) {
@@ -614,6 +614,22 @@ TEST_F(ShellWindowsTest, NoDamagedTableKeepsTheRepairFromTheMenuAndTheLogIn) {
     WhenOpens<frmProcessingDate>([](frmProcessingDate&) { Press(Qt::Key_Return); });
     Choose("mnuRepair");
     EXPECT_EQ(Session().User, SystemManager);
+
+    const QByteArray present = Content(InData("TW002.MDB")), cutShort = present.left(present.size() * 9 / 10);
+    WriteFile(InData("TW002.MDB"), cutShort);
+    Consent();
+    User.Expect(QStringLiteral("use \"Repair and Compact Data\"")); // as in every window now
+    User.Expect(QStringLiteral("Continue?"), AnswerYes);
+    User.Expect(QStringLiteral("has been rebuilt.  Records may be missing in"));
+    WhenOpens<frmProcessingDate>([](frmProcessingDate&) { Press(Qt::Key_Return); });
+    Choose("mnuRepair");
+    EXPECT_EQ(Session().User, SystemManager);
+    EndSession();
+    WriteFile(InData("TW002.MDB"), cutShort);
+    User.Expect(QStringLiteral("Repair it now?"), AnswerYes);
+    User.Expect(QStringLiteral("has been rebuilt.  Records may be missing in"));
+    Consent();
+    EXPECT_TRUE(EnterCompany(2, SystemManager));
 
     for (const char* table : {"Locks", "Control Information"}) {
         EndSession();

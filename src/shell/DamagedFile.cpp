@@ -1,0 +1,341 @@
+#include "shell/DamagedFile.h"
+
+#include <bit>
+#include <sqlite3.h>
+
+namespace {
+
+constexpr int FileHead = 100;   // bytes in the first page, before its own
+constexpr int DeepestTree = 20; // as for SQLite
+constexpr int InnerPage = 5, PageOfRows = 13;
+const QString Master, Sequence = QStringLiteral("sqlite_sequence");
+
+sqlite3_file* FileOf(Database& database) {
+    sqlite3_file* file = nullptr;
+    sqlite3_file_control(sqlite3_db_handle(database.Prepared("SELECT 1")), "main", SQLITE_FCNTL_FILE_POINTER,
+                         &file);
+    return file;
+}
+
+// How a value's kind is written: 0 null, 1 to 6 whole numbers, 7 a real one, 8 and 9 the numbers 0 and 1, from 13 on every
+// other one a text.
+bool IsKind(int kind, const QString& wanted, bool mayBeNull) {
+    const bool isWhole = (kind >= 1 && kind <= 6) || kind == 8 || kind == 9, isText = kind >= 13 && kind % 2;
+    if (kind == 0) return mayBeNull;
+    return wanted == u"INTEGER" ? isWhole
+           : wanted == u"REAL"  ? isWhole || kind == 7
+           : wanted == u"TEXT"  ? isText
+                                : isWhole || kind == 7 || isText;
+}
+
+int SizeOf(int kind) {
+    constexpr int sizes[] = {0, 1, 2, 3, 4, 6, 8, 8, 0, 0};
+    return kind < 10 ? sizes[kind] : (kind - 13) / 2;
+}
+
+// The highest bit is the sign.
+qint64 SignedNumber(qint64 number, int length) {
+    const int unused = 64 - 8 * length;
+    return length == 0 ? number & 1 : qint64(quint64(number) << unused) >> unused;
+}
+
+} // namespace
+
+// A place in a page. What is read beyond the end is 0, and not whole.
+class DamagedFile::Bytes {
+public:
+    explicit Bytes(const QByteArray& all, qint64 at = 0) : all(all), at(at) {}
+    bool IsWhole() const { return isWhole; }
+    qint64 At() const { return at; }
+
+    QByteArray Take(quint64 count) {
+        isWhole = isWhole && at <= all.size() && count <= quint64(all.size() - at);
+        if (!isWhole) return {};
+        at += qint64(count);
+        return all.mid(at - qint64(count), qint64(count));
+    }
+    qint64 Number(int count) { // the highest byte first
+        quint64 number = 0;
+        for (const char byte : Take(quint64(count))) number = number << 8 | uchar(byte);
+        return qint64(number);
+    }
+    qint64 ShortNumber() { // in up to nine bytes, of which all but the last have their highest bit set
+        quint64 number = 0;
+        for (int i = 1; i <= 9; ++i) {
+            const auto byte = quint64(Number(1));
+            if (i == 9) return qint64(number << 8 | byte);
+            number = number << 7 | (byte & 0x7f);
+            if (byte < 0x80) break;
+        }
+        return qint64(number);
+    }
+
+private:
+    QByteArray all;
+    qint64 at;
+    bool isWhole = true;
+};
+
+DamagedFile::DamagedFile(Database& damaged, Database& present)
+    : damaged(damaged), definitions(Database::InMemory(), Database::Create) {
+    sqlite3_file* file = FileOf(damaged);
+    if (file->pMethods->xFileSize(file, &size) != SQLITE_OK) damaged.Throw(SQLITE_IOERR_FSTAT);
+    pageSize = FileHead;
+    Bytes head(ReadPage(1), 16);
+    const qint64 told = head.Number(2);
+    head.Number(2);
+    pageSize = told == 1 ? 65536 : int(told);
+    usable = pageSize - int(head.Number(1));
+    if (!head.IsWhole() || usable < 480) pageSize = usable = 512; // nothing will be found
+    taken.resize(size_t((size + pageSize - 1) / pageSize) + 1);
+    TakeFreePages();
+    ReadDefinitions(present);
+    FindLostLeaves();
+}
+
+void DamagedFile::ReadDefinitions(Database& present) {
+    for (const char* column : {"type", "name", "rootpage", "sql"})
+        tables[Master].Columns.append({QLatin1String(column), {}});
+    tables[Master].Columns.insert(2, {QStringLiteral("tbl_name"), {}});
+    FindLeaves(tables[Master], 1, Range());
+    QMap<QString, qint64> roots;
+    bool areDefined = true;
+    const QStringList columns{QStringLiteral("type"), QStringLiteral("name"), QStringLiteral("rootpage"),
+                              QStringLiteral("sql")};
+    const bool isWhole = Read(Master, columns, [&](const Values& row) {
+        if (row[0].ToText() != u"table") return;
+        areDefined = Define(row[1].ToText(), row[3].ToText()) && areDefined;
+        roots[row[1].ToText()] = row[2].ToInt();
+    });
+    if (!isWhole || !areDefined) // else an older file hasn't had the others
+        for (const Values& row :
+             present.Query(QStringLiteral("SELECT name, sql FROM sqlite_master WHERE type = 'table'")))
+            if (!tables.contains(row[0].ToText())) Define(row[0].ToText(), row[1].ToText());
+    for (auto table = tables.begin(); table != tables.end(); ++table)
+        if (roots.contains(table.key()))
+            FindLeaves(*table, roots[table.key()], Range());
+        else if (table.key() != Master)
+            table->Lose(Range());
+}
+
+// One of this form runs nothing.
+bool DamagedFile::Define(const QString& name, const QString& definition) {
+    if (name == Sequence) {
+        tables[name].Columns = {{QStringLiteral("name"), {}}, {QStringLiteral("seq"), {}}};
+        return true;
+    }
+    if (name.contains(u'"') || !definition.startsWith(QStringLiteral("CREATE TABLE \"%1\"(").arg(name)))
+        return false;
+    try {
+        definitions.Execute(definition);
+    } catch (const DatabaseError& problem) {
+        qWarning("%s", qPrintable(problem.Text()));
+        return false;
+    }
+    QList<Column>& columns = tables[name].Columns;
+    const Rows rows = definitions.Query(
+        QStringLiteral("SELECT name, type, \"notnull\", pk, sum(pk > 0) OVER () FROM pragma_table_info(?)"),
+        {name});
+    for (const Values& row : rows) {
+        const bool isNumber = row[3].ToBool() && row[4].ToInt() == 1 && row[1].ToText() == u"INTEGER";
+        columns.append({row[0].ToText(), row[1].ToText(), isNumber || !row[2].ToBool(), isNumber});
+    }
+    return true;
+}
+
+// As far as it is there. A disk may have lost it; what is only out of reach is no damage.
+QByteArray DamagedFile::ReadPage(qint64 number) {
+    const qint64 place = (number - 1) * pageSize;
+    QByteArray page(std::clamp<qint64>(size - place, 0, pageSize), '\0');
+    sqlite3_file* file = FileOf(damaged);
+    if (page.isEmpty() || file->pMethods->xRead(file, page.data(), int(page.size()), place) == SQLITE_OK)
+        return page;
+    if (number == 1) damaged.Throw(SQLITE_IOERR_READ);
+    ReadPage(1);
+    return {};
+}
+
+// Empty when it isn't there, or belongs to something else.
+QByteArray DamagedFile::TakePage(qint64 number) {
+    if (number < 1 || number >= qint64(taken.size()) || taken[size_t(number)]) return {};
+    taken[size_t(number)] = true;
+    return ReadPage(number);
+}
+
+// Deleted rows may still stand there.
+void DamagedFile::TakeFreePages() {
+    for (qint64 list = Bytes(ReadPage(1), 32).Number(4); list != 0;) {
+        Bytes pages(TakePage(list));
+        list = pages.Number(4);
+        for (qint64 left = pages.Number(4); left > 0 && pages.IsWhole(); --left) {
+            const auto page = size_t(pages.Number(4));
+            if (page < taken.size()) taken[page] = true;
+        }
+    }
+}
+
+void DamagedFile::FindLeaves(Table& table, qint64 number, const Range& all, int depth) {
+    Range numbers = all;
+    const QByteArray page = TakePage(number);
+    Bytes head(page, number == 1 ? FileHead : 0);
+    const qint64 kind = head.Number(1);
+    const QList<Bytes> cells = CellsOf(page, number);
+    const auto isRow = [&](const Bytes& place) { return IsRow(place, table, numbers); };
+    if (kind == PageOfRows &&
+        (cells.isEmpty() ? depth == 0 : std::any_of(cells.begin(), cells.end(), isRow))) {
+        table.Leaves.append({number, all});
+        return;
+    }
+    if (kind != InnerPage || depth == DeepestTree) {
+        if (!page.isEmpty()) taken[size_t(number)] = false; // it may be another table's
+        table.Lose(numbers);
+        return;
+    }
+    head.Number(7);
+    const qint64 lastPage = head.Number(4);
+    for (Bytes cell : cells) {
+        const qint64 below = cell.Number(4), last = cell.ShortNumber();
+        if (!cell.IsWhole() || last <= numbers.After || last > numbers.Last) {
+            table.Lose(numbers);
+            continue;
+        }
+        FindLeaves(table, below, {numbers.After, last}, depth + 1);
+        numbers.After = last;
+    }
+    FindLeaves(table, lastPage, numbers, depth + 1);
+}
+
+// Pages with rows to which none leads any more belong to the table that lacks such rows. When two do, nobody knows.
+void DamagedFile::FindLostLeaves() {
+    for (qint64 number = 2; number < qint64(taken.size()); ++number) {
+        if (taken[size_t(number)]) continue;
+        const QByteArray page = ReadPage(number);
+        if (!page.startsWith(char(PageOfRows))) continue;
+        const QList<Bytes> cells = CellsOf(page, number);
+        if (cells.isEmpty()) continue;
+        QList<std::pair<Table*, Leaf>> owners;
+        for (Table& table : tables)
+            for (const Range& lost : std::as_const(table.Lost)) {
+                Range numbers = lost;
+                if (!IsRow(cells[0], table, numbers)) continue;
+                const Range found{numbers.After - 1, lost.Last};
+                if (!std::all_of(cells.begin() + 1, cells.end(),
+                                 [&](const Bytes& place) { return IsRow(place, table, numbers); }))
+                    continue;
+                owners.append({&table, {number, found}});
+                break;
+            }
+        if (owners.size() != 1) continue;
+        owners[0].first->Leaves.append(owners[0].second);
+        taken[size_t(number)] = true;
+    }
+}
+
+QList<DamagedFile::Bytes> DamagedFile::CellsOf(const QByteArray& page, qint64 number) {
+    Bytes head(page, number == 1 ? FileHead : 0);
+    const qint64 kind = head.Number(1);
+    head.Number(2);
+    const qint64 count = head.Number(2);
+    head.Number(kind == InnerPage ? 7 : 3);
+    QList<Bytes> cells;
+    for (qint64 i = 0; i < count; ++i) {
+        const qint64 place = head.Number(2);
+        cells.append(Bytes(page, head.IsWhole() ? place : page.size()));
+    }
+    return cells;
+}
+
+// The numbers grow from row to row.
+DamagedFile::Cell DamagedFile::ReadCell(Bytes& place, const Table& table, Range& numbers) {
+    Cell cell;
+    cell.Size = quint64(place.ShortNumber());
+    cell.Number = place.ShortNumber();
+    if (cell.Number <= numbers.After || cell.Number > numbers.Last) return cell;
+    Bytes head = place;
+    const qint64 length = head.ShortNumber(), end = place.At() + std::clamp<qint64>(length, 0, 65536);
+    auto size = quint64(length);
+    QList<int> kinds;
+    for (const Column& column : table.Columns) {
+        const qint64 kind = head.ShortNumber();
+        if (!head.IsWhole() || head.At() > end || kind < 0 || kind > std::numeric_limits<int>::max() ||
+            !IsKind(int(kind), column.Kind, column.MayBeNull))
+            return cell;
+        kinds << int(kind);
+        size += quint64(SizeOf(int(kind)));
+    }
+    if (head.At() != end || size != cell.Size) return cell;
+    numbers.After = cell.Number;
+    cell.Kinds = kinds;
+    return cell;
+}
+
+bool DamagedFile::IsRow(Bytes place, const Table& table, Range& numbers) {
+    return !ReadCell(place, table, numbers).Kinds.isEmpty();
+}
+
+// Empty when it isn't whole. What finds no room in the page goes on in others, each of which names the next.
+Values DamagedFile::ReadRow(Bytes place, const Table& table, Range& numbers) {
+    const Cell cell = ReadCell(place, table, numbers);
+    if (cell.Kinds.isEmpty() || cell.Size > quint64(size)) return {};
+    const auto all = qint64(cell.Size), most = qint64(usable) - 35,
+               least = (qint64(usable) - 12) * 32 / 255 - 23, fitting = least + (all - least) % (usable - 4);
+    const qint64 here = all <= most ? all : fitting <= most ? fitting : least;
+    QByteArray content = place.Take(quint64(here));
+    if (here < all) {
+        qint64 next = place.Number(4);
+        while (place.IsWhole() && content.size() < all) {
+            Bytes page(TakePage(next));
+            next = page.Number(4);
+            content += page.Take(quint64(std::min<qint64>(all - content.size(), usable - 4)));
+            if (!page.IsWhole()) return {};
+        }
+        if (next != 0) return {};
+    }
+    if (!place.IsWhole()) return {};
+    Bytes values(content);
+    values.Take(quint64(Bytes(content).ShortNumber()));
+    Values row;
+    for (int i = 0; i < cell.Kinds.size(); ++i) {
+        const int kind = cell.Kinds[i], length = SizeOf(kind);
+        if (kind >= 13) {
+            const QByteArray text = values.Take(quint64(length));
+            if (text.contains('\0') || !text.isValidUtf8()) return {};
+            row << Value(QString::fromUtf8(text));
+        } else if (kind == 0) {
+            row << (table.Columns[i].IsNumber ? Value(cell.Number) : Value());
+        } else if (kind == 7) {
+            row << Value(std::bit_cast<double>(values.Number(length)));
+        } else if (kind >= 8) {
+            row << Value(qint64(kind - 8));
+        } else {
+            const qint64 number = SignedNumber(values.Number(length), length);
+            if (number == SignedNumber(number, SizeOf(kind - 1)))
+                return {}; // it would have been written shorter
+            row << Value(number);
+        }
+    }
+    return row;
+}
+
+bool DamagedFile::Read(const QString& name, const QStringList& columns,
+                       const std::function<void(const Values& row)>& take) {
+    Table& table = tables[name];
+    QList<int> places;
+    for (int i = 0; i < table.Columns.size(); ++i) places << int(columns.indexOf(table.Columns[i].Name));
+    std::sort(table.Leaves.begin(), table.Leaves.end(),
+              [](const Leaf& one, const Leaf& other) { return one.Numbers.After < other.Numbers.After; });
+    bool isWhole = table.Lost.isEmpty();
+    for (const Leaf& leaf : std::as_const(table.Leaves)) {
+        Range numbers = leaf.Numbers;
+        for (const Bytes& place : CellsOf(ReadPage(leaf.Page), leaf.Page)) {
+            const Values all = ReadRow(place, table, numbers);
+            isWhole = isWhole && !all.isEmpty();
+            if (all.isEmpty()) continue;
+            Values row(columns.size());
+            for (int i = 0; i < all.size(); ++i)
+                if (places[i] >= 0) row[places[i]] = all[i];
+            take(row);
+        }
+    }
+    return isWhole;
+}
