@@ -171,6 +171,7 @@ bool RunInTransaction(Database& database, const QString& title, const std::funct
             continue;
         }
         if (locked && Show(own.Waiting.last()) == AnswerRetry) continue;
+        if (locked && isAfterSave) throw Abandoned{}; // the rest would only fail too
         if (locked) return false;
         if (!committed) own.Waiting.removeIf([](const Said& said) { return said.Flags & AlsoPrinted; });
         if (processLocks)

@@ -203,8 +203,9 @@ DatabaseError Database::Problem(int code, const QString& path) const {
     switch (kind) {
     case SQLITE_IOERR:
         problem = QStringLiteral("%1 could not be read or written");
-        advice = QStringLiteral(", so nothing was saved.  Please check the network connection, the free space "
-                                "there and your right to write, and try again.");
+        advice =
+            QStringLiteral(", so nothing was saved.  Please check the network connection, the free space "
+                           "there and your right to write, and try again.");
         break;
     case SQLITE_BUSY:
     case SQLITE_LOCKED:
@@ -213,8 +214,7 @@ DatabaseError Database::Problem(int code, const QString& path) const {
     case SQLITE_NOTADB:
     case SQLITE_CORRUPT:
         problem = QStringLiteral("%1 is damaged or not a database");
-        advice = QStringLiteral(
-            ".  Please try again first: it may only have been unreadable for a moment.");
+        advice = QStringLiteral(".  Please try again first: it may only have been unreadable for a moment.");
         if (this == &CompanyDatabase() && path.isEmpty())
             advice += QStringLiteral("  If that does not help, use \"Repair and Compact Data\" in the "
                                      "\"Housekeeping\" menu.");
@@ -227,14 +227,15 @@ DatabaseError Database::Problem(int code, const QString& path) const {
         if (!isReplaced) break;
         problem = QStringLiteral(
             "%1 was moved or replaced while it was open, as by a restore, a repair or an update");
-        advice = QStringLiteral(
-            ".  Nothing more can be saved here: please exit the program and start it again.");
+        advice =
+            QStringLiteral(".  Nothing more can be saved here: please exit the program and start it again.");
         break;
     case SQLITE_CANTOPEN:
         problem = QStringLiteral("%1 cannot be opened, or nothing can be written in its folder");
         break;
     default:
-        return {code, handle ? QString::fromUtf8(sqlite3_errmsg(handle)) : QStringLiteral("No database is open.")};
+        return {code,
+                handle ? QString::fromUtf8(sqlite3_errmsg(handle)) : QStringLiteral("No database is open.")};
     }
     const bool isSaved = IsAfterSave() && !isReplaced; // else a restore may have undone it
     return {code, problem.arg(file) + (isSaved ? QStringLiteral(".\n\n") + WorkIsSaved : advice)};

@@ -148,9 +148,9 @@ private:
     bool leaves = false;          // by a button for it
     QEventLoop* loop = nullptr;
     bool result = false, ended = false;
-    QDate day, date; // of the computer and of the books, when it proposed its dates
+    QDate day, date;        // of the computer and of the books, when it proposed its dates
     bool hasStayed = false; // since the last try to close it failed
-    bool closed = false; // the focus that Qt moves while it hides the window means nothing
+    bool closed = false;    // the focus that Qt moves while it hides the window means nothing
 };
 
 QString CaptionOver(const QWidget* part); // of the window that it stands in, for messages
