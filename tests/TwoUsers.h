@@ -3,6 +3,7 @@
 #include "Company.h"
 #include "shared/clsMultiUser.h"
 #include <QTemporaryDir>
+#include <sqlite3.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -52,11 +53,31 @@ public:
     void Reports() { Books.ExecuteScript(QStringLiteral("BEGIN; SELECT * FROM \"Control Information\"")); }
     void StandsStill() { Books.ExecuteScript(QStringLiteral("BEGIN EXCLUSIVE")); }
     void Ends() { Books.ExecuteScript(QStringLiteral("COMMIT")); }
+    // Once the test has saved what this query finds, and has used the books so many times since.
+    void StandsStillAfter(const char* query, int uses = 0) {
+        saved = QString::fromLatin1(query);
+        left = uses;
+        const auto use = [](unsigned, void* self, void* statement, void*) {
+            static_cast<BusyColleague*>(self)->Used(static_cast<sqlite3_stmt*>(statement));
+            return 0;
+        };
+        sqlite3* books = sqlite3_db_handle(CompanyDatabase().Prepared("SELECT 1"));
+        sqlite3_trace_v2(books, SQLITE_TRACE_STMT, use, this);
+    }
 
     Database Books{Path};
 
 private:
+    void Used(sqlite3_stmt* statement) {
+        const bool isFree = sqlite3_txn_state(sqlite3_db_handle(statement), nullptr) == SQLITE_TXN_NONE;
+        if (saved.isEmpty() || !isFree || !Books.QueryValue(saved).ToBool() || left-- > 0) return;
+        saved.clear();
+        StandsStill();
+    }
+
     const int tries = std::exchange(Database::LockedTries, 0);
+    QString saved;
+    int left = 0;
 };
 inline const QString InUse = QStringLiteral("TW001.MDB is in use by another user.");
 

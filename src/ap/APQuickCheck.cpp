@@ -480,6 +480,7 @@ bool APQuickCheck::Process() {
 
     APInvoiceRun run;
     QString runReference;
+    int next = 0;
     const QDateTime runStart = batch.Batch ? startedAt : QDateTime::currentDateTime();
     const QString problem = QStringLiteral("Could not access Control Information to save check number.\n%1");
     const bool done = RunWithControlInfo(problem, Title, [&] {
@@ -522,6 +523,7 @@ bool APQuickCheck::Process() {
         postings.Post(information.APDiscountsEarnedAccount(), 'C', discounts, description);
         postings.Post(information.APAccount(), 'D', Total() + discounts, description);
         UpdateVendorPurchases(payee, check, Total());
+        next = FreeCheckNumber(number + 1, false);
     });
     if (!done) return false;
     batch = run;
@@ -531,6 +533,6 @@ bool APQuickCheck::Process() {
     lock = std::move(module);
     reused = 0;
     written = number;
-    number = FreeCheckNumber(number + 1, false);
+    number = next;
     return true;
 }

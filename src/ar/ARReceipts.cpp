@@ -271,21 +271,24 @@ void ARReceiptBatch::End() {
     const int batch = std::exchange(number, 0);
     const QString mine = std::exchange(receipts, {}).join(u',');
     if (batch == 0) return;
-    ControlInfo().Read();
-    if (ControlInfo().IsInGLOpenMonth(depositDate) == 1)
-        EndGLBatch({.Source = "AR",
-                    .Date = postingDate,
-                    .ReportTitle = QStringLiteral("AR Process Receipts, Batch %1").arg(batch),
-                    .Caption = ReceiptTitle,
-                    .Ask = true});
-    // Also while a colleague works in the ledger: it isn't offered again.
-    clsReport report;
-    InitReport(report, QStringLiteral("arreceip.rpt"));
-    report.Formulas("Title", QStringLiteral("Batch %1").arg(batch));
-    // Others may have entered receipts in between, and on another processing date even in a batch of this number.
-    report.SelectionFormula = QStringLiteral("{AR Receipts.ReceiptID} in [%1]").arg(mine);
-    report.Destination = clsReport::Printer;
-    report.Action();
+    const auto finish = [&] {
+        ControlInfo().Read();
+        if (ControlInfo().IsInGLOpenMonth(depositDate) == 1)
+            EndGLBatch({.Source = "AR",
+                        .Date = postingDate,
+                        .ReportTitle = QStringLiteral("AR Process Receipts, Batch %1").arg(batch),
+                        .Caption = ReceiptTitle,
+                        .Ask = true});
+        // Also while a colleague works in the ledger: it isn't offered again.
+        clsReport report;
+        InitReport(report, QStringLiteral("arreceip.rpt"));
+        report.Formulas("Title", QStringLiteral("Batch %1").arg(batch));
+        // Others may have entered receipts in between, and on another processing date even in a batch of this number.
+        report.SelectionFormula = QStringLiteral("{AR Receipts.ReceiptID} in [%1]").arg(mine);
+        report.Destination = clsReport::Printer;
+        report.Action();
+    };
+    AfterSave(finish, ReceiptTitle);
 }
 
 // Voids
@@ -419,11 +422,14 @@ bool ARReceiptVoids::Process(const QList<int>& receipts) {
 
 void ARReceiptVoids::End() {
     if (std::exchange(Postings, 0) == 0) return;
-    EndGLBatch({.Source = "AR",
-                .Date = Date,
-                .ReportTitle = QStringLiteral("AR Process Voided Receipts, Batch %1").arg(Batch),
-                .Caption = VoidTitle,
-                .Ask = true});
+    const auto finish = [this] {
+        EndGLBatch({.Source = "AR",
+                    .Date = Date,
+                    .ReportTitle = QStringLiteral("AR Process Voided Receipts, Batch %1").arg(Batch),
+                    .Caption = VoidTitle,
+                    .Ask = true});
+    };
+    AfterSave(finish, VoidTitle);
 }
 
 // Removal

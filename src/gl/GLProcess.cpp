@@ -153,12 +153,9 @@ bool ProcessGLPostings(int ap, int ar, int pr, int gj) {
                 selection.Bound);
         }
         RecalculateTotalAccounts(false);
-        clsControlInfo information;
-        information.Read();
-        information.MayChangeGLOpenMonth = false;
-        information.Save();
+        ControlInfo().Update([](clsControlInfo& fresh) { fresh.MayChangeGLOpenMonth = false; });
     });
-    ControlInfo().Read();
+    if (!done) ControlInfo().Read();
     return done;
 }
 

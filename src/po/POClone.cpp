@@ -152,9 +152,11 @@ QStringList POClone::Run(const MayChangeOrders& ask) const {
         Say(FirstLines(QStringLiteral("Enter the quantities to order in these lines.  They are 0 because the "
                                       "purchase order that you copied was closed:"),
                        closed));
-    if (PONumberingNow() != PONumbering::Typed) {
+    const auto print = [&] {
+        if (PONumberingNow() == PONumbering::Typed) return;
         report.Destination = Preview ? clsReport::Window : clsReport::Printer;
         report.Action();
-    }
+    };
+    AfterSave(print, POTitle);
     return copies;
 }

@@ -264,21 +264,21 @@ POIssue::Result POIssue::Process() {
         Say(text);
     });
     if (!done) return NothingDone;
-    if (isOver && PrintVerification) {
-        verification.Destination = clsReport::Printer;
-        verification.Action();
-    }
-    if (forms.isEmpty()) return Finished;
-    ControlInfo().UpdateIfFree([this](clsControlInfo& fresh) {
-        fresh.MoveSysDate(Date);
-        fresh.BeginBatch("PO", Date);
-    });
-    if (PrintForms) {
-        Print(forms);
-        Say(QStringLiteral("Remove forms from the printer and feed it with plain paper."));
-    }
-    audit.Destination = clsReport::Printer;
-    audit.Action();
+    const auto print = [&] {
+        verification.Destination = audit.Destination = clsReport::Printer;
+        if (isOver && PrintVerification) verification.Action();
+        if (forms.isEmpty()) return;
+        ControlInfo().UpdateIfFree([this](clsControlInfo& fresh) {
+            fresh.MoveSysDate(Date);
+            fresh.BeginBatch("PO", Date);
+        });
+        if (PrintForms) {
+            Print(forms);
+            Say(QStringLiteral("Remove forms from the printer and feed it with plain paper."));
+        }
+        audit.Action();
+    };
+    AfterSave(print, POTitle);
     return Finished;
 }
 

@@ -154,9 +154,7 @@ int POReprice::Run(const MayChangeOrders& ask) const {
         }
     });
     if (!committed) return 0;
-    if (AuditTrail != None) {
-        report.Destination = clsReport::Printer;
-        report.Action();
-    }
+    report.Destination = clsReport::Printer;
+    if (AuditTrail != None) AfterSave([&] { report.Action(); }, POTitle);
     return done;
 }

@@ -293,9 +293,17 @@ bool HandwrittenCheck::Print() {
 }
 
 bool HandwrittenCheck::Confirm(bool toLedger) {
-    if (!ConfirmPayrollChecks(Run, Run.EndingCheck() + 1, toLedger)) return false;
-    Run.SaveInControlInformation(true);
-    return true;
+    clsPRHistory confirmed;
+    const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
+        confirmed.Assign(Run);
+        ConfirmPayrollChecks(confirmed, Run.EndingCheck() + 1, toLedger);
+        confirmed.SaveInControlInformation(true);
+    });
+    if (done)
+        Run.Assign(confirmed);
+    else
+        ControlInfo().Read();
+    return done;
 }
 
 bool HandwrittenCheck::Cancel() {

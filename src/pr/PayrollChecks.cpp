@@ -286,8 +286,8 @@ bool TakeBackPayrollChecks(const clsPRHistory& run, int firstFailed) {
 }
 
 bool ConfirmPayrollChecks(clsPRHistory& run, int nextCheck, bool post) {
+    clsPRHistory stored;
     const bool done = RunInTransaction(CompanyDatabase(), PrintTitle, [&] {
-        clsPRHistory stored;
         ReadUnconfirmed(stored, run);
         const bool isHandwritten = stored.IsHandwritten();
         if (post) clsPRDistribution(stored).PostPayroll(isHandwritten);
@@ -313,7 +313,7 @@ bool ConfirmPayrollChecks(clsPRHistory& run, int nextCheck, bool post) {
         });
     });
     if (done)
-        run.Read("=", run.Process());
+        run.Assign(stored);
     else
         ControlInfo().Read();
     return done;

@@ -3,6 +3,7 @@
 #include "shared/data/Database.h"
 #include "shared/report/PrintedMessages.h"
 #include <QList>
+#include <QScopedValueRollback>
 
 namespace {
 
@@ -25,6 +26,8 @@ Attempt* attempt = nullptr;
 // What a process tells while it holds locks, and how many of these there are.
 QList<Said> unread;
 int processLocks = 0;
+
+bool isAfterSave = false;
 
 struct Unanswered {
     Said Question;
@@ -108,7 +111,8 @@ void Abandon(const QString& reason, const QString& title, int icon) {
     throw Abandoned{};
 }
 
-bool SayErrors(const std::function<void()>& work, const QString& title) {
+static bool Say(const std::function<void()>& work, const QString& title, bool followsSave) {
+    const QScopedValueRollback now(isAfterSave, followsSave);
     try {
         work();
         return true;
@@ -117,6 +121,18 @@ bool SayErrors(const std::function<void()>& work, const QString& title) {
     } catch (const Abandoned&) {
     }
     return false;
+}
+
+bool SayErrors(const std::function<void()>& work, const QString& title) {
+    return Say(work, title, false);
+}
+
+bool AfterSave(const std::function<void()>& rest, const QString& title) {
+    return Say(rest, title, true);
+}
+
+bool IsAfterSave() {
+    return isAfterSave;
 }
 
 bool RunInTransaction(Database& database, const QString& title, const std::function<void()>& work) {
@@ -155,6 +171,7 @@ bool RunInTransaction(Database& database, const QString& title, const std::funct
             continue;
         }
         if (locked && Show(own.Waiting.last()) == AnswerRetry) continue;
+        if (locked && isAfterSave) throw Abandoned{}; // the rest would only fail too
         if (locked) return false;
         if (!committed) own.Waiting.removeIf([](const Said& said) { return said.Flags & AlsoPrinted; });
         if (processLocks)

@@ -63,6 +63,13 @@ QString FirstNames(const QStringList& names, int most); // in one line: "7, 9 an
 // Runs what an event has set off, as a key or a menu: an error of the database is said under the title, since
 // it must not reach Qt, and what went wrong has been said already when the work was abandoned. False then.
 bool SayErrors(const std::function<void()>& work, const QString& title = ProgramTitle);
+// The same for what follows saved work, such as its reports. The first error ends it, and tells as well that the work is
+// saved and must not be done again. What the user does in a window that opens meanwhile is another matter.
+bool AfterSave(const std::function<void()>& rest, const QString& title = ProgramTitle);
+bool IsAfterSave();
+inline const QString WorkIsSaved =
+    QStringLiteral("Your work is saved.  Please do not repeat it: only reports may be missing, and ledger "
+                   "postings may still wait.  See \"Reports are missing after a process\" in the help.");
 
 // One piece of long work; the window appears only when it lasts.
 class Progress {

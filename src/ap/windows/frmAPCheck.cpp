@@ -384,15 +384,19 @@ void frmAPCheck::Process() {
     const WaitPointer wait;
     const QList<int> unprinted = clsAPCheck().ListUnprinted();
     const bool done = run.Process();
-    if (run.Checks == 0 || !done) {
-        if (done)
-            LoadInvoices();
-        else if (run.IsOutdated)
-            ListAnew();
+    if (!done) {
+        if (run.IsOutdated) ListAnew();
         return;
     }
-    QList<int> written = clsAPCheck().ListUnprinted();
-    written.removeIf([&](int check) { return unprinted.contains(check); });
+    AfterSave([&] {
+        if (run.Checks == 0) return LoadInvoices();
+        QList<int> written = clsAPCheck().ListUnprinted();
+        written.removeIf([&](int check) { return unprinted.contains(check); });
+        Finish(run, written);
+    });
+}
+
+void frmAPCheck::Finish(const APCheckRun& run, const QList<int>& written) {
     finished = true;
     for (QPushButton* button : findChildren<QPushButton*>()) button->setEnabled(false);
     frmAPVendorYearEnd::OfferFor(run.Date);

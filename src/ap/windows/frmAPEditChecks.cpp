@@ -176,16 +176,19 @@ void frmAPEditChecks::Save() {
     }
     if (changes.IsOutdated) return Load();
 
-    const QString title = QStringLiteral("AP Process Checks, Batch %1").arg(ControlInfo().APBatchNumber());
-    if (changes.JobPayments) PrintJobPayments(title);
-    if (changes.Postings)
-        EndGLBatch({.Source = "AP",
-                    .Date = changes.PostingDate,
-                    .ReportTitle = title,
-                    .Caption = windowTitle(),
-                    .Ask = true});
-    lock.Release();
-    Done();
+    AfterSave([&] {
+        const QString title =
+            QStringLiteral("AP Process Checks, Batch %1").arg(ControlInfo().APBatchNumber());
+        if (changes.JobPayments) PrintJobPayments(title);
+        if (changes.Postings)
+            EndGLBatch({.Source = "AP",
+                        .Date = changes.PostingDate,
+                        .ReportTitle = title,
+                        .Caption = windowTitle(),
+                        .Ask = true});
+        lock.Release();
+        Done();
+    });
 }
 
 QString frmAPEditChecks::GiveUpQuestion() {

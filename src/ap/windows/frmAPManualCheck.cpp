@@ -366,13 +366,15 @@ void frmAPManualCheck::Process() {
         if (CheckNumberInUse(Draft.Number(), true)) Number.Focus();
         return;
     }
-    frmAPVendorYearEnd::OfferFor(Draft.Date());
-    Draft.Close();
-    Print(Draft.Written());
-    Number.SetText(QString::number(Draft.Number()));
-    Clear();
-    LoadPayees();
-    Payee.Focus();
+    AfterSave([this] {
+        frmAPVendorYearEnd::OfferFor(Draft.Date());
+        Draft.Close();
+        Print(Draft.Written());
+        Number.SetText(QString::number(Draft.Number()));
+        Clear();
+        LoadPayees();
+        Payee.Focus();
+    });
 }
 
 void frmAPManualCheck::Print(int number) {
@@ -405,8 +407,8 @@ bool frmAPManualCheck::MayClose() {
         Message(QStringLiteral("You have begun a check.  Do you want to cancel that check and exit?"),
                 YesNo | QuestionIcon) != AnswerYes)
         return false;
-    Clear();
-    EndBatch();
+    Draft.Close();
+    ::AfterSave([this] { EndBatch(); }, windowTitle());
     return true;
 }
 

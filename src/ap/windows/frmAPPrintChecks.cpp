@@ -63,7 +63,7 @@ frmAPPrintChecks::frmAPPrintChecks(const QList<int>& ofRun)
 
     btnOK = Button("btnOK", QStringLiteral("OK"), [this] { PrintSelectedChecks(); });
     Button("btnSetup", QStringLiteral("&Setup"), [] { frmCheckSetup().Run(); });
-    btnCancel = ExitButton("btnCancel", QStringLiteral("Cancel"));
+    ExitButton("btnCancel", QStringLiteral("Cancel"));
     SetDefault(btnOK);
     const auto follow = [this] { btnOK->setEnabled(!list->selectedItems().isEmpty()); };
     connect(list, &QTreeWidget::itemSelectionChanged, this, follow);
@@ -99,11 +99,7 @@ void frmAPPrintChecks::PrintSelectedChecks() {
                                   "moment or press Cancel."),
                    windowTitle()))
         return;
-    btnOK->setEnabled(false);
-    btnCancel->setEnabled(false);
     const bool isDone = FormsAreLoaded() && SayErrors([this] { PrintChecks(Selected()); }, windowTitle());
-    btnOK->setEnabled(true);
-    btnCancel->setEnabled(true);
     lock.Release();
     if (isDone) Close();
 }

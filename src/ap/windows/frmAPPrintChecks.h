@@ -19,5 +19,5 @@ private:
 
     bool afterRun;
     QTreeWidget* list;
-    QPushButton *btnOK, *btnCancel;
+    QPushButton* btnOK;
 };

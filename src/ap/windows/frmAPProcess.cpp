@@ -17,7 +17,7 @@ frmAPProcess::frmAPProcess() : Window(QStringLiteral("Accounts Payable Process I
     });
     btnOK = Button("btnOK", QStringLiteral("OK"), [this] { Process(); });
     SetDefault(btnOK);
-    btnCancel = ExitButton("btnCancel", QStringLiteral("Cancel"));
+    ExitButton("btnCancel", QStringLiteral("Cancel"));
 }
 
 void frmAPProcess::Process() {
@@ -31,10 +31,8 @@ void frmAPProcess::Process() {
     static_cast<APAccounts&>(run) = Accounts.Chosen();
 
     const WaitPointer wait;
-    btnOK->setEnabled(false);
-    btnCancel->setEnabled(false);
-    const bool done = run.Process();
-    if (done) {
+    if (!run.Process()) return;
+    AfterSave([&] {
         frmAPVendorYearEnd::OfferFor(run.LatestCheck);
         run.PrintSummary();
         Lock.Release();
@@ -42,9 +40,8 @@ void frmAPProcess::Process() {
         if (EndGLBatch(
                 {.Source = "AP", .Date = run.Date, .ReportTitle = run.Title(), .Caption = windowTitle()}))
             return Close();
-    }
-    btnOK->setEnabled(!done);
-    btnCancel->setEnabled(true);
+        btnOK->setEnabled(false);
+    });
 }
 
 // Still open because the ledger couldn't take the postings yet, it keeps their date.

@@ -16,5 +16,5 @@ private:
     QLabel* Months = Body().Note({}, "txtMonths");
     PostingAccounts Accounts{*this, Body(), PostingAccounts::OfInvoices};
     QLabel* Warning = Body().Warning("txtWarning");
-    QPushButton *btnOK, *btnCancel;
+    QPushButton* btnOK;
 };

@@ -86,7 +86,7 @@ void frmARBillingCatalog::DeleteDivisionItems() {
 bool frmARBillingCatalog::MayClose() {
     if (!changed) return true;
     const int answer = Message(QStringLiteral("Do you wish to save changes?"), YesNoCancel | QuestionIcon);
-    return answer == AnswerNo || (answer == AnswerYes && FinishField() && Save());
+    return MayLeave(answer, [this] { return Save(); });
 }
 
 static const Command catalog("mnuARBillingCatalog", [] { OpenWindow<frmARBillingCatalog>(); });

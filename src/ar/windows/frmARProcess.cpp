@@ -19,9 +19,8 @@ frmARProcess::frmARProcess() : Window(QStringLiteral("Accounts Receivable Proces
         return true;
     });
     FollowDate();
-    btnOK = Button("btnOK", QStringLiteral("OK"), [this] { Process(); });
-    SetDefault(btnOK);
-    btnCancel = ExitButton("btnCancel", QStringLiteral("Cancel"));
+    SetDefault(Button("btnOK", QStringLiteral("OK"), [this] { Process(); }));
+    ExitButton("btnCancel", QStringLiteral("Cancel"));
 }
 
 void frmARProcess::FollowDate() {
@@ -36,26 +35,17 @@ void frmARProcess::Process() {
     if (!CheckPostingDate(date, windowTitle())) return Date.Focus();
     frmARYearEnd::OfferFor(date);
     const WaitPointer wait;
-    btnOK->setEnabled(false);
-    btnCancel->setEnabled(false);
     ARInvoiceBatch batch;
-    const bool done = ProcessPendingInvoices(date, batch);
-    if (done) {
+    if (!ProcessPendingInvoices(date, batch)) return;
+    AfterSave([&] {
         PrintInvoiceProcessSummary(batch);
         Lock.Release();
         PrintJobInvoicesReport(batch);
-        if (batch.Postings == 0 ||
+        if (batch.Postings)
             EndGLBatch(
-                {.Source = "AR", .Date = date, .ReportTitle = batch.Title(), .Caption = windowTitle()}))
-            return Close();
-    }
-    btnOK->setEnabled(!done);
-    btnCancel->setEnabled(true);
-}
-
-// Still open because the ledger couldn't take the postings yet, it keeps their date.
-bool frmARProcess::HoldsEntry() {
-    return !btnOK->isEnabled();
+                {.Source = "AR", .Date = date, .ReportTitle = batch.Title(), .Caption = windowTitle()});
+        Close();
+    });
 }
 
 static const Command process(

@@ -9,7 +9,6 @@ public:
 
 private:
     void Process();
-    bool HoldsEntry() override;
     void FollowDate(); // with what is told about it
 
     QLabel* Explanation = Body().Note(
@@ -18,5 +17,4 @@ private:
     Entry& Date = Body().Date("dcDate", "Posting date").IfBlank(ProcessingDate);
     QLabel* Months = Body().Note({}, "txtMonths");
     QLabel* Status = Body().Note({}, "txtStatus");
-    QPushButton *btnOK, *btnCancel;
 };

@@ -41,9 +41,11 @@ void frmARProcessRecurring::Process() {
         Message(QStringLiteral("Please enter starting invoice number."));
         Number.Focus();
     } else if (CheckGroups(groups) && GenerateRecurringInvoices(groups, Date.Date(), Number.Text())) {
-        Message(QStringLiteral("New invoices have been created from the recurring invoice groups."));
-        Begin();
-        FocusFirstIn(&Body()); // for the next group
+        AfterSave([this] {
+            Message(QStringLiteral("New invoices have been created from the recurring invoice groups."));
+            Begin();
+            FocusFirstIn(&Body()); // for the next group
+        });
     }
 }
 

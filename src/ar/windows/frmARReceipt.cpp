@@ -241,8 +241,10 @@ void frmARReceipt::Process() {
         LoadInvoices();
         return;
     }
-    ListCustomers();
-    ClearEntry();
+    AfterSave([this] {
+        ListCustomers();
+        ClearEntry();
+    });
 }
 
 void frmARReceipt::ClearEntry() {

@@ -76,8 +76,8 @@ void frmARVoidReceipts::VoidSelected() {
     }
     if (chosen.isEmpty()) return;
     const WaitPointer wait;
-    voids.Process(chosen);
-    Load();
+    if (!voids.Process(chosen)) return Load();
+    AfterSave([this] { Load(); });
 }
 
 bool frmARVoidReceipts::MayClose() {

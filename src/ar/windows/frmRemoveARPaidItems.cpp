@@ -10,9 +10,8 @@ frmRemoveARPaidItems::frmRemoveARPaidItems()
     : Window(QStringLiteral("Remove Accounts Receivable Paid Items")) {
     Purpose->setMinimumWidth(fontMetrics().averageCharWidth() * 70);
     Date.SetDate(ControlInfo().SysDate().addMonths(-6));
-    btnOK = Button("btnOK", QStringLiteral("OK"), [this] { Remove(); });
-    SetDefault(btnOK);
-    btnCancel = ExitButton("btnCancel", QStringLiteral("Cancel"));
+    SetDefault(Button("btnOK", QStringLiteral("OK"), [this] { Remove(); }));
+    ExitButton("btnCancel", QStringLiteral("Cancel"));
 }
 
 void frmRemoveARPaidItems::Remove() {
@@ -35,7 +34,6 @@ void frmRemoveARPaidItems::Remove() {
                 .arg(DateText(cutoff)),
             OKCancel | QuestionIcon | SecondButtonDefault) != AnswerOK)
         return;
-    for (QPushButton* button : {btnOK, btnCancel}) button->setEnabled(false);
     if (!ReceiptsExistUntil(cutoff)) {
         Message(QStringLiteral("There are no receipts dated before %1").arg(DateText(cutoff)));
         return Close();

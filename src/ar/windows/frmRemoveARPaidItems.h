@@ -19,5 +19,4 @@ private:
     QLabel* Rules = Body().Note("All invoices on the receipts will be removed if:\n"
                                 "  •  All payments for these invoices were paid before the cutoff date.\n"
                                 "  •  There are no outstanding transactions against these invoices.");
-    QPushButton *btnOK, *btnCancel;
 };

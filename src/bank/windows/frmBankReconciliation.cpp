@@ -327,12 +327,14 @@ void frmBankReconciliation::Finish() {
         return ShowTotals();
     }
     saved = true;
-    for (Window* window : OpenWindows())
-        if (auto* accounts = dynamic_cast<frmBankPrep*>(window))
-            accounts->Load(Statement->Account.BookMark());
-    Statement->Print();
-    ShowStatus(QStringLiteral("The bank account has been reconciled."));
-    Close();
+    AfterSave([this] {
+        for (Window* window : OpenWindows())
+            if (auto* accounts = dynamic_cast<frmBankPrep*>(window))
+                accounts->Load(Statement->Account.BookMark());
+        Statement->Print();
+        ShowStatus(QStringLiteral("The bank account has been reconciled."));
+        Close();
+    });
 }
 
 bool frmBankReconciliation::MayClose() {

@@ -20,9 +20,9 @@ public:
         for (int column : {0, 1}) List->resizeColumnToContents(column);
         Body().AddGrowing(List);
         btnProcess = Button("btnProcess", QStringLiteral("&Process"), [this] { Confirm(); });
-        btnAll = Button("btnSelectAll", QStringLiteral("&Select All"), [this] { Tick(Qt::Checked); });
-        btnNone = Button("btnClearAll", QStringLiteral("C&lear All"), [this] { Tick(Qt::Unchecked); });
-        btnCancel = ExitButton("btnCancel", QStringLiteral("&Cancel"));
+        Button("btnSelectAll", QStringLiteral("&Select All"), [this] { Tick(Qt::Checked); });
+        Button("btnClearAll", QStringLiteral("C&lear All"), [this] { Tick(Qt::Unchecked); });
+        ExitButton("btnCancel", QStringLiteral("&Cancel"));
         SetDefault(btnProcess);
         btnProcess->setEnabled(!Chosen().isEmpty());
         connect(List, &QTreeWidget::itemChanged, this,
@@ -73,32 +73,29 @@ private:
             return Close();
         if (!CheckPostingDate(Date.Date(), windowTitle())) return Close();
         const WaitPointer wait;
-        const auto enable = [this](bool isEnabled) {
-            for (QPushButton* button : {btnProcess, btnAll, btnNone, btnCancel})
-                button->setEnabled(isEnabled);
-        };
-        enable(false);
         const QDate date = Date.Date();
         PaymentRequestRun run;
         run.Contracts = Chosen();
-        if (!run.Process()) return enable(true);
-        ControlInfo().UpdateIfFree([&date](clsControlInfo& information) {
-            information.MoveSysDate(date);
-            information.BeginBatch("CB", date);
+        if (!run.Process()) return;
+        AfterSave([&] {
+            ControlInfo().UpdateIfFree([&date](clsControlInfo& information) {
+                information.MoveSysDate(date);
+                information.BeginBatch("CB", date);
+            });
+            if (run.WroteInvoices) PrintProcessedRequests(run.Processed);
+            AppMsgBox(run.WroteInvoices
+                          ? QStringLiteral("New invoices have been created for the payment requests.")
+                          : QStringLiteral("Process successfully completed."),
+                      InformationIcon, CBTitle);
+            Close();
         });
-        if (run.WroteInvoices) PrintProcessedRequests(run.Processed);
-        AppMsgBox(run.WroteInvoices
-                      ? QStringLiteral("New invoices have been created for the payment requests.")
-                      : QStringLiteral("Process successfully completed."),
-                  InformationIcon, CBTitle);
-        Close();
     }
 
     QLabel* Explanation = Body().Note(
         QStringLiteral("Check all Contracts to Process.  Those with nothing to bill start unchecked."));
     Entry& Date = Body().Date("fldDate", QStringLiteral("Processing date"));
     QTreeWidget* List = new QTreeWidget(this);
-    QPushButton *btnProcess, *btnAll, *btnNone, *btnCancel;
+    QPushButton* btnProcess;
 };
 
 const Command process(

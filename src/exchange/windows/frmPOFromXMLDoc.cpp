@@ -157,17 +157,17 @@ private:
             orders.isEmpty()
                 ? QStringLiteral("No purchase orders were created.")
                 : QStringLiteral("Purchase orders created: %1").arg(orders.join(QStringLiteral(", "))));
-        if (left.isEmpty()) Finish();
+        if (left.isEmpty()) AfterSave([this] { Finish(); });
     }
     // It goes once all its jobs are done.
     void Finish() {
+        if (QString problem; !FileAway(document, written, problem))
+            Tell(QStringLiteral("The document was imported, but could not be moved to \"Processed\".\n\n") +
+                 problem);
         ControlInfo().Update([this](clsControlInfo& information) {
             if (information.XMLFilesLocation().isEmpty())
                 information.XMLFilesLocation = QFileInfo(document).absolutePath();
         });
-        if (QString problem; !FileAway(document, written, problem))
-            Tell(QStringLiteral("The document was imported, but could not be moved to \"Processed\".\n\n") +
-                 problem);
         Close();
     }
 

@@ -19,8 +19,7 @@ public:
     frmSkeintoAP() : Window(ScheduleTitle) {
         StartPostingDate(Date, Warning);
         Next.Size(9).SetText(QString::number(ControlInfo().APNextInvoiceNumber()));
-        btnOK = Button("btnOK", QStringLiteral("OK"), [this] { Accept(); });
-        SetDefault(btnOK);
+        SetDefault(Button("btnOK", QStringLiteral("OK"), [this] { Accept(); }));
         ExitButton("btnCancel", QStringLiteral("Cancel"));
     }
     void Show(const OpenedDocument& document, const ScheduledPayments& read) {
@@ -68,8 +67,9 @@ private:
         run.NextInvoice = int(Next.Number());
         static_cast<APAccounts&>(run) = Accounts.Chosen();
         const WaitPointer wait;
-        btnOK->setEnabled(false);
-        if (!run.Process(payments, chosen)) return btnOK->setEnabled(true);
+        if (run.Process(payments, chosen)) AfterSave([&] { Finish(run, chosen); });
+    }
+    void Finish(const ScheduleRun& run, const QStringList& chosen) {
         if (const QString remarks = run.Remarks(); !remarks.isEmpty()) Message(remarks, ExclamationIcon);
         known.removeIf([&](const auto& job) { return chosen.contains(job.Code); });
         if (QString problem; known.isEmpty() && !FileAway(file, written, problem))
@@ -88,7 +88,6 @@ private:
         Select(false);
         Body().Tabs()->setCurrentIndex(0);
         Next.SetText(QString::number(ControlInfo().APNextInvoiceNumber()));
-        btnOK->setEnabled(true);
     }
 
     QString file;
@@ -105,7 +104,6 @@ private:
     Entry& Date = Posting.Date("fldDate", QStringLiteral("Posting date"));
     QLabel* Warning = Posting.Warning("txtWarning");
     PostingAccounts Accounts{*this, Posting, PostingAccounts::OfInvoices};
-    QPushButton* btnOK;
 };
 
 const Command payments("mnuAPUpdateFromScheduling", MayOpenAnother<frmSkeintoAP>, [] {

@@ -254,9 +254,10 @@ bool frmGLAccount::MayClose() {
     if (!EntryWindow::MayClose()) return false;
     if (chartChanged) {
         const WaitPointer wait;
-        chartChanged = !RecalculateChart();
+        if (!RecalculateChart()) throw Abandoned{};
+        chartChanged = false;
     }
-    return MayGo(!chartChanged);
+    return true;
 }
 
 static const Command accounts("mnuGLAccounts", [] { OpenWindow<frmGLAccount>(); });

@@ -111,9 +111,12 @@ void frmGLProcess::Process() {
         QStringLiteral("%1 for the month of %2").arg(chosen.join(QStringLiteral(", ")), OpenMonthText()));
     const bool done = ProcessGLPostings(sources[0].Processed(), sources[1].Processed(),
                                         sources[2].Processed(), sources[3].Processed());
-    if (done) PrintJobCosts(Title);
-    Done(done);
-    if (done) ShowStatus(QStringLiteral("General Ledger postings processed."));
+    if (!done) return Done(false);
+    AfterSave([this] {
+        PrintJobCosts(Title);
+        Done();
+        ShowStatus(QStringLiteral("General Ledger postings processed."));
+    });
 }
 
 static const Command postings("mnuGLProcess", HasWork, [] { OpenWindow<frmGLProcess>(); });

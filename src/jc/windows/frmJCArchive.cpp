@@ -40,8 +40,7 @@ public:
           way(direction) {
         clsJCJob job(way == JobsGo::ToArchive ? CompanyDatabase() : JobArchiveDatabase());
         jobs.Show(job.List());
-        btnOK = Button("btnOK", QStringLiteral("OK"), [this] { Copy(); });
-        SetDefault(btnOK);
+        SetDefault(Button("btnOK", QStringLiteral("OK"), [this] { Copy(); }));
         ExitButton("btnCancel", QStringLiteral("Cancel"));
     }
     ~frmJCArchive() override { JobArchiveDatabase().Close(); }
@@ -57,7 +56,6 @@ private:
                                                   : QStringLiteral("restored from the archives")));
             return;
         }
-        btnOK->setEnabled(false);
         {
             const WaitPointer wait;
             CopyArchivedJobs(way, chosen, windowTitle());
@@ -67,7 +65,6 @@ private:
 
     const JobsGo way;
     TwoLists jobs{Body(), QStringLiteral("All Jobs"), QStringLiteral("Selected Jobs")};
-    QPushButton* btnOK = nullptr;
 };
 
 QString ChooseArchive(JobsGo way) {

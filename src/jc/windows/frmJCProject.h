@@ -12,7 +12,9 @@ public:
 private:
     bool CheckNumber();
     EntryGrid::RowCheck CheckRow();
-    bool MayClose() override { return Projects.CommitRow(); }
+    bool MayClose() override {
+        return MayLeave(AnswerYes, [this] { return Projects.CommitRow(); });
+    }
 
     clsJCProject Project;
     EntryGrid& Projects = Body().Grid("ProjectGrid", 12);

@@ -493,7 +493,7 @@ private:
     bool MayClose() override {
         if (!Page().IsChanged) return true;
         const int answer = AppMsgBox(Page().Question, YesNoCancel | QuestionIcon, POTitle);
-        return answer == AnswerNo || (answer == AnswerYes && FinishField() && Save());
+        return MayLeave(answer, [this] { return Save(); });
     }
 
     std::vector<std::unique_ptr<PricePage>> pages;

@@ -14,7 +14,7 @@ frmPOProcess::frmPOProcess()
       })) {
     btnProcess = Button("btnProcess", QStringLiteral("&Process"), [this] { IssuePurchaseOrders(); });
     btnReprint = Button("btnReprint", QStringLiteral("&Reprint"), [this] { ReprintPurchaseOrders(); });
-    btnCancel = ExitButton("btnCancel", QStringLiteral("&Cancel"));
+    ExitButton("btnCancel", QStringLiteral("&Cancel"));
     SetDefault(btnProcess);
     Date.SetDate(ControlInfo().SysDate());
     Order.SetIndex(0);
@@ -28,7 +28,6 @@ void frmPOProcess::ShowMode() {
                            : QStringLiteral("Purchase Order: Issue - Print"));
     btnProcess->setEnabled(!reprint);
     btnReprint->setEnabled(reprint);
-    btnCancel->setEnabled(true);
     PrintVerification.Enable(!reprint);
     Order.Enable(!reprint);
     SetDefault(reprint ? btnReprint : btnProcess);
@@ -50,11 +49,9 @@ void frmPOProcess::IssuePurchaseOrders() {
     run.PrintVerification = PrintVerification.IsChecked();
     run.VerifyByNumber = Order.Index() == 1;
     const WaitPointer wait;
-    for (QPushButton* button : {btnProcess, btnReprint, btnCancel}) button->setEnabled(false);
     const POIssue::Result result = run.Process();
     if (result == POIssue::MonthIsClosed) return Close();
-    if (result == POIssue::Finished) return ResetIssueWindow();
-    ShowMode();
+    if (result == POIssue::Finished) ResetIssueWindow();
 }
 
 void frmPOProcess::ReprintPurchaseOrders() {

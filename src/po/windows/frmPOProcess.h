@@ -32,5 +32,5 @@ private:
     Entry& Order =
         Verification.Options("optOrder", {QStringLiteral("By Category"), QStringLiteral("PO Number")});
     RangeButton &Vendors, &Numbers;
-    QPushButton *btnProcess, *btnReprint, *btnCancel;
+    QPushButton *btnProcess, *btnReprint;
 };

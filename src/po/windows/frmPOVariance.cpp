@@ -73,7 +73,7 @@ private:
         if (!changed) return true;
         const int answer =
             AppMsgBox(QStringLiteral("Do you wish to save changes?"), YesNoCancel | QuestionIcon, POTitle);
-        return answer == AnswerNo || (answer == AnswerYes && FinishField() && Save());
+        return MayLeave(answer, [this] { return Save(); });
     }
 
     QList<VarianceGroup> Groups;

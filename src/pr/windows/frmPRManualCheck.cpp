@@ -367,10 +367,11 @@ int frmPRManualCheck::PrintCheck() {
 
 int frmPRManualCheck::Finish() {
     const WaitPointer wait;
-    btnNext->setEnabled(false);
     if (!Check.Confirm(ToLedger())) return Prints.IsChecked() ? Look : Posting; // to be changed or cancelled
-    if (ToLedger()) clsPRDistribution::PrintPRAuditTrails(Check.Run);
-    return Finished;
+    const auto print = [this] {
+        if (ToLedger()) clsPRDistribution::PrintPRAuditTrails(Check.Run);
+    };
+    return AfterSave(print) ? Finished : Recorded;
 }
 
 bool frmPRManualCheck::HoldsEntry() {
@@ -391,7 +392,8 @@ bool frmPRManualCheck::MayClose() {
                              "check?' and then click it.\n\nDo you still want to cancel now?");
     if (onPaper ? !AskCarefully(question) : isBegun && Message(question, YesNo | QuestionIcon) != AnswerYes)
         return false;
-    return MayGo(Check.Cancel());
+    if (!Check.Cancel()) throw Abandoned{};
+    return true;
 }
 
 static const Command handwrittenCheck(

@@ -296,11 +296,9 @@ int frmPRPrintChecks::PrintAgain() {
 
 int frmPRPrintChecks::Finish() {
     const WaitPointer wait;
-    btnNext->setEnabled(false);
     if (!ConfirmPayrollChecks(PRHistory, nextCheck))
         return Printed().isEmpty() ? Finished : Look; // where they can be cancelled
-    clsPRDistribution::PrintPRAuditTrails(PRHistory);
-    return Finished;
+    return AfterSave([this] { clsPRDistribution::PrintPRAuditTrails(PRHistory); }) ? Finished : Reports;
 }
 
 // A colleague to whom this computer seemed to have stopped has confirmed the checks, or is at it.
@@ -326,7 +324,8 @@ bool frmPRPrintChecks::MayClose() {
                      NumbersText(checks),
                      checks.size() == 1 ? QStringLiteral("number") : QStringLiteral("numbers"))))
         return false;
-    return MayGo(CancelPayrollChecks(PRHistory));
+    if (!CancelPayrollChecks(PRHistory)) throw Abandoned{};
+    return true;
 }
 
 // A check that another user is writing by hand is not to be confirmed or cancelled here, unless that program has

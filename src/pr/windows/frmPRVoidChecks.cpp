@@ -109,10 +109,12 @@ void frmPRVoidChecks::VoidChecks() {
     const WaitPointer wait;
     QList<clsPRDistribution::VoidedCost> costs;
     if (!VoidPayrollChecks(chosen, date, &costs)) return;
-    clsPRHistory run;
-    run.PostDate = date;
-    clsPRDistribution::PrintVoided(run, costs);
-    Close();
+    AfterSave([&] {
+        clsPRHistory run;
+        run.PostDate = date;
+        clsPRDistribution::PrintVoided(run, costs);
+        Close();
+    });
 }
 
 static const Command voidChecks(

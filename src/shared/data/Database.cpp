@@ -201,42 +201,46 @@ DatabaseError Database::Problem(int code, const QString& path) const {
                           : kind == SQLITE_IOERR                               ? UnreadableFile(handle)
                                                                                : QString();
     const QString file = QDir::toNativeSeparators(named.isEmpty() ? fileName : named);
-    const QString reason =
-        handle ? QString::fromUtf8(sqlite3_errmsg(handle)) : QStringLiteral("No database is open.");
+    QString problem, advice = QStringLiteral(".");
     switch (kind) {
     case SQLITE_IOERR:
-        return {code,
-                QStringLiteral("%1 could not be read or written, so nothing was saved.  Please check the "
-                               "network connection, the free space there and your right to write, and "
-                               "try again.")
-                    .arg(file)};
+        problem = QStringLiteral("%1 could not be read or written");
+        advice =
+            QStringLiteral(", so nothing was saved.  Please check the network connection, the free space "
+                           "there and your right to write, and try again.");
+        break;
     case SQLITE_BUSY:
     case SQLITE_LOCKED:
-        return {code, QStringLiteral("%1 is in use by another user.").arg(file)};
+        problem = QStringLiteral("%1 is in use by another user");
+        break;
     case SQLITE_NOTADB:
     case SQLITE_CORRUPT:
-        return {code, QStringLiteral("%1 is damaged or not a database.  Please try again first: it may only "
-                                     "have been unreadable for a moment.")
-                              .arg(file) +
-                          (this == &CompanyDatabase() && path.isEmpty()
-                               ? QStringLiteral("  If that does not help, use \"Repair and Compact Data\" in "
-                                                "the \"Housekeeping\" menu.")
-                               : QString())};
+        problem = QStringLiteral("%1 is damaged or not a database");
+        advice = QStringLiteral(".  Please try again first: it may only have been unreadable for a moment.");
+        if (this == &CompanyDatabase() && path.isEmpty())
+            advice += QStringLiteral("  If that does not help, use \"Repair and Compact Data\" in the "
+                                     "\"Housekeeping\" menu.");
+        break;
     case SQLITE_FULL:
-        return {code, QStringLiteral("There is no space left on the disk for %1.").arg(file)};
+        problem = QStringLiteral("There is no space left on the disk for %1");
+        break;
     case SQLITE_READONLY:
-        if (isReplaced)
-            return {code, QStringLiteral("%1 was moved or replaced while it was open, as by a restore, a "
-                                         "repair or an update.  Nothing more can be saved here: please exit "
-                                         "the program and start it again.")
-                              .arg(file)};
-        return {code, QStringLiteral("%1 or its folder is read-only.").arg(file)};
+        problem = QStringLiteral("%1 or its folder is read-only");
+        if (!isReplaced) break;
+        problem = QStringLiteral(
+            "%1 was moved or replaced while it was open, as by a restore, a repair or an update");
+        advice =
+            QStringLiteral(".  Nothing more can be saved here: please exit the program and start it again.");
+        break;
     case SQLITE_CANTOPEN:
-        return {code,
-                QStringLiteral("%1 cannot be opened, or nothing can be written in its folder.").arg(file)};
+        problem = QStringLiteral("%1 cannot be opened, or nothing can be written in its folder");
+        break;
     default:
-        return {code, reason};
+        return {code,
+                handle ? QString::fromUtf8(sqlite3_errmsg(handle)) : QStringLiteral("No database is open.")};
     }
+    const bool isSaved = IsAfterSave() && !isReplaced; // else a restore may have undone it
+    return {code, problem.arg(file) + (isSaved ? QStringLiteral(".\n\n") + WorkIsSaved : advice)};
 }
 
 void Database::Throw(int code) {

@@ -33,5 +33,5 @@ void PrintMessages(const QStringList& texts, const QString& title) {
         report.Destination = clsReport::Printer;
         report.Action();
     };
-    SayErrors(print, title); // what was told is done, and its caller goes on
+    AfterSave(print, title); // its caller goes on
 }

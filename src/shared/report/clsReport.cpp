@@ -116,6 +116,7 @@ std::shared_ptr<const ReportPages> clsReport::LayOut() {
     } catch (const ReportError& problem) {
         AppMsgBox(problem.Text + OwnFormAdvice(ReportFileName), ExclamationIcon);
     } catch (const DatabaseError& problem) {
+        if (IsAfterSave()) throw; // the rest would only fail too
         AppMsgBox(QStringLiteral("%1: %2").arg(ReportFileName, problem.Text()), ExclamationIcon);
     }
     return nullptr;

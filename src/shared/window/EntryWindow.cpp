@@ -304,7 +304,7 @@ bool EntryWindow::MayClose() {
     if (changed) {
         switch (Message(SaveQuestion, YesNoCancel | QuestionIcon)) {
         case AnswerYes:
-            return FinishField() && Save();
+            return MayLeave(AnswerYes, [this] { return Save(); });
         case AnswerNo:
             if (!MayCancel()) return false;
             break;

@@ -151,18 +151,19 @@ Entry& Window::Own(std::unique_ptr<Entry> entry) {
 }
 
 // Runs an action of the window. The focus that it sets is its own business.
-void Window::Act(const std::function<void()>& action) {
+bool Window::Act(const std::function<void()>& action) {
     const QPointer<Window> alive(this);
     const QList<QMdiSubWindow*> before =
         busy || !WorkArea() ? QList<QMdiSubWindow*>() : WorkArea()->subWindowList();
     const bool isOutermost = ++busy == 1;
-    SayErrors(action, windowTitle());
+    const bool isDone = SayErrors(action, windowTitle());
     // What it has opened, a report for one, stays in front, whatever field it went to afterwards.
     if (isOutermost && WorkArea())
         if (QMdiSubWindow* newest = WorkArea()->subWindowList().value(WorkArea()->subWindowList().size() - 1);
             newest && !before.contains(newest))
             WorkArea()->setActiveSubWindow(newest);
     if (alive) --busy;
+    return isDone;
 }
 
 QPushButton* Window::Button(const char* name, const QString& caption, std::function<void()> action) {
@@ -219,7 +220,20 @@ bool Window::MayClose() {
     if (!leaves && !MayGiveUp()) return false;
     if (!accept || !changed || loop) return true;
     const int answer = Message(QStringLiteral("Save the changes?"), YesNoCancel | QuestionIcon);
-    return answer == AnswerNo || (answer == AnswerYes && FinishField() && accept());
+    return MayLeave(answer, accept);
+}
+
+bool Window::MayLeave(int answer, const std::function<bool()>& save) {
+    if (answer != AnswerYes) return answer == AnswerNo;
+    bool isSaved = false;
+    Act([&] { isSaved = FinishField() && save(); });
+    return isSaved;
+}
+
+bool Window::AfterSave(const std::function<void()>& rest) {
+    if (::AfterSave(rest, windowTitle())) return true;
+    Done();
+    return false;
 }
 
 bool Window::Run() {
@@ -269,7 +283,11 @@ void Window::Close() {
 
 void Window::closeEvent(QCloseEvent* event) {
     bool may = ended;
-    if (!may) Act([&] { may = MayClose(); });
+    if (!may) {
+        const bool hasFailed = !Act([&] { may = MayClose(); });
+        may = may || (hasFailed && hasStayed);
+        hasStayed = hasFailed;
+    }
     if (!may) return event->ignore();
     Lock.Release();
     closed = true;

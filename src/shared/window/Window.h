@@ -82,9 +82,14 @@ public:
     QSize sizeHint() const override;
 
 protected:
-    virtual bool MayClose(); // asked by every way of closing
-    // For what it still has to do then. A failure keeps the window open, but only once: the books may stay out of reach.
-    bool MayGo(bool isDone) { return isDone || std::exchange(hasStayed, true); }
+    // Asked by every way of closing. What it throws keeps the window open, but the next try closes it: the books may stay
+    // out of reach.
+    virtual bool MayClose();
+    // For its question whether to save: whether the answer lets the window close. A save that fails never does.
+    bool MayLeave(int answer, const std::function<bool()>& save);
+    // Does what follows the saved work, such as its reports. When that fails, the user is told not to repeat the work, and the
+    // window closes. False then.
+    bool AfterSave(const std::function<void()>& rest);
     // Asked when Esc, or closing it other than by its buttons, would throw away what was entered; blank: nothing.
     virtual QString GiveUpQuestion() { return {}; }
     QString GiveUpChanges() const { return changed ? QStringLiteral("Discard your changes?") : QString(); }
@@ -123,7 +128,7 @@ private:
     bool Settle(); // finishes the field from which the mouse took the focus
     bool Finish(InputPart* part);
     void Enter(InputPart* part);
-    void Act(const std::function<void()>& action);
+    bool Act(const std::function<void()>& action); // false: it failed
 
     Form* body;
     QWidget* buttonRow;
@@ -143,9 +148,9 @@ private:
     bool leaves = false;          // by a button for it
     QEventLoop* loop = nullptr;
     bool result = false, ended = false;
-    QDate day, date; // of the computer and of the books, when it proposed its dates
-    bool hasStayed = false;
-    bool closed = false; // the focus that Qt moves while it hides the window means nothing
+    QDate day, date;        // of the computer and of the books, when it proposed its dates
+    bool hasStayed = false; // since the last try to close it failed
+    bool closed = false;    // the focus that Qt moves while it hides the window means nothing
 };
 
 QString CaptionOver(const QWidget* part); // of the window that it stands in, for messages

@@ -13,9 +13,8 @@ class frmTMProcess : public Window {
 public:
     frmTMProcess() : Window(QStringLiteral("Time & Material Billing: Process Invoices")) {
         Date.IfBlank(ProcessingDate).SetDate(ControlInfo().SysDate());
-        btnOK = Button("btnOK", QStringLiteral("&Ok"), [this] { Process(); });
-        SetDefault(btnOK);
-        btnCancel = ExitButton("btnCancel", QStringLiteral("&Cancel"));
+        SetDefault(Button("btnOK", QStringLiteral("&Ok"), [this] { Process(); }));
+        ExitButton("btnCancel", QStringLiteral("&Cancel"));
     }
 
 private:
@@ -24,28 +23,23 @@ private:
         if (!IsYearRight(date, windowTitle())) return Date.Focus();
         if (!CheckPostingDate(date, windowTitle())) return Close();
         const WaitPointer wait;
-        btnOK->setEnabled(false);
-        btnCancel->setEnabled(false);
         TMRun run;
-        const bool done = run.Process();
-        btnOK->setEnabled(!done);
-        btnCancel->setEnabled(!done);
-        if (!done) return;
-        if (!run.Processed.isEmpty()) {
+        if (!run.Process()) return;
+        if (run.Processed.isEmpty()) return Close();
+        AfterSave([&] {
             ControlInfo().UpdateIfFree([&date](clsControlInfo& information) {
                 information.MoveSysDate(date);
                 information.BeginBatch("TM", date);
             });
             PrintTMRun(run.Processed);
             Message(QStringLiteral("Receivable Invoices have been successfully created."));
-        }
-        Close();
+            Close();
+        });
     }
 
     QLabel* Explanation = Body().Note(QStringLiteral(
         "This will process all unprocessed invoices and create in AR corresponding invoices as well."));
     Entry& Date = Body().Date("fldDate", QStringLiteral("Posting Date"));
-    QPushButton *btnOK, *btnCancel;
 };
 
 class frmRemoveTMInvoices : public Window {

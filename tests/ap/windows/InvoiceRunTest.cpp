@@ -6,6 +6,7 @@
 #include "ap/APLibrary.h"
 #include "ap/windows/frmAPProcess.h"
 #include "ap/windows/frmAPVendorYearEnd.h"
+#include "shared/Today.h"
 #include "shared/clsMultiUser.h"
 #include "shell/windows/Shell.h"
 
@@ -108,6 +109,24 @@ TEST_F(InvoiceRunWindow, AMissingAccountIsTakenFromControlInformationOnceItIsThe
     ControlInfo().Update([&](clsControlInfo& fresh) { fresh.APWCAccount = account; });
     Click(window, "btnOK");
     EXPECT_EQ(Balance(50100), 100_usd);
+}
+
+TEST_F(InvoiceRunWindow, WhatTheLedgerCouldNotTakeYetKeepsItsDateOverNight) {
+    Wait("10", "0", 100_usd);
+    ReportTray tray;
+    auto& window = OpenRun();
+    ASSERT_TRUE(MultiUser().LockMe("M01S2F01C", {}, {}, nullptr, "BEN"));
+    User.Expect("GL Postings couldn't be processed.", AnswerCancel);
+    Click(window, "btnOK");
+    EXPECT_FALSE(Find(window, "btnOK").isEnabled());
+    TurnDay(1);
+    ControlInfo().Update([](clsControlInfo& fresh) { fresh.CompanyDate = QDate(2010, 9, 16); });
+    AskForDate();
+    EXPECT_EQ(Shown(window, "dcDate"), u"09/15/2010");
+    TurnDay(0);
+    MultiUser().ReleaseAll(QStringLiteral("BEN"));
+    Click(window, "btnCancel");
+    EXPECT_TRUE(OpenWindows().isEmpty());
 }
 
 TEST_F(InvoiceRunWindow, WhatMayNotBePostedIsRefusedAndALaterMonthWaits) {

@@ -1,6 +1,7 @@
 #include "../../jc/JobCost.h"
 #include "../Checks.h"
 #include "Reports.h"
+#include "TwoUsers.h"
 #include "Windows.h"
 #include "ap/APLibrary.h"
 #include "ap/windows/frmAPCheckDetail.h"
@@ -68,6 +69,20 @@ TEST_F(QuickCheckWindow, AVendorIsPaidOnTheSpot) {
     User.Expect("Process General Ledger postings?", AnswerNo);
     Click(window, "btnExit");
     EXPECT_TRUE(OpenWindows().isEmpty());
+}
+
+TEST_F(QuickCheckWindow, ACheckThatIsRecordedIsNotWrittenAgainWhateverFailsThen) {
+    Bill("ACE", "100", {{600_usd}});
+    BusyColleague bob;
+    const QPointer<Window> window = &OpenWindow<frmAPManualCheck>();
+    Settle();
+    TypeIn(*window, "fldPayee", "acm");
+    Keys({"", "600", "", "y"});
+    bob.StandsStillAfter("SELECT count(*) FROM \"AP Checks\"");
+    User.Expect("Print this check now?", AnswerNo);
+    User.Expect(InUse + QStringLiteral("\n\n") + WorkIsSaved, AnswerCancel);
+    Click(*window, "btnProcess");
+    EXPECT_FALSE(window);
 }
 
 TEST_F(QuickCheckWindow, AnInvoiceIsEnteredAndPaidWithTheCheck) {

@@ -4,7 +4,6 @@
 #include "ar/Receivables.h"
 #include "ar/windows/frmARProcess.h"
 #include "ar/windows/frmARYearEnd.h"
-#include "shared/Today.h"
 #include "shared/clsMultiUser.h"
 
 namespace {
@@ -53,18 +52,14 @@ TEST_F(ARProcessWindowTest, WaitingInvoicesArePostedWithTheirReports) {
     EXPECT_FALSE(ConditionOf(QStringLiteral("mnuARProc")));
 }
 
-TEST_F(ARProcessWindowTest, WhatTheLedgerCouldNotTakeYetKeepsItsDateOverNight) {
+TEST_F(ARProcessWindowTest, ItClosesThoughTheLedgerCannotTakeThePostingsYet) {
     AddPending("1001", "", 1000_usd);
     ReportTray tray;
-    auto& window = OpenWindow<frmARProcess>();
+    const QPointer<Window> window = &OpenWindow<frmARProcess>();
     ASSERT_TRUE(MultiUser().LockMe("M02S2F01A", {}, {}, nullptr, "BEN"));
     User.Expect("GL Postings couldn't be processed.", AnswerCancel);
-    Click(window, "btnOK");
-    TurnDay(1);
-    ControlInfo().Update([](clsControlInfo& fresh) { fresh.CompanyDate = QDate(2010, 3, 16); });
-    AskForDate();
-    EXPECT_EQ(Shown(window, "dcDate"), u"03/15/2010");
-    TurnDay(0);
+    Click(*window, "btnOK");
+    EXPECT_FALSE(window);
     MultiUser().ReleaseAll(QStringLiteral("BEN"));
 }
 

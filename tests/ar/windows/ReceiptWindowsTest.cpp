@@ -43,6 +43,23 @@ protected:
 
 } // namespace
 
+TEST_F(ReceiptWindowsTest, AReceiptThatIsRecordedIsNotEnteredAgainWhateverFailsThen) {
+    BusyColleague bob;
+    const QPointer<Window> window = &OpenWindow<frmARReceipt>(QDate(2010, 3, 20));
+    TypeIn(*window, "fldNumber", "4711");
+    Press(Qt::Key_Tab);
+    Press(Qt::Key_Tab);
+    Type("14");
+    TypeIn(*window, "fldAmount", "90");
+    Press(Qt::Key_Tab);
+    Type("90");
+    Press(Qt::Key_Return);
+    bob.StandsStillAfter("SELECT count(*) FROM \"AR Receipts\"");
+    User.Expect(InUse + QStringLiteral("\n\n") + WorkIsSaved, AnswerCancel);
+    Click(*window, "btnProcess");
+    EXPECT_FALSE(window);
+}
+
 TEST_F(ReceiptWindowsTest, AReceiptIsSpreadOverInvoicesAndVoided) {
     ASSERT_TRUE(ConditionOf(QStringLiteral("mnuARQuickReceipts")));
     auto& deposit = OpenWindow<frmARDepositDate>();

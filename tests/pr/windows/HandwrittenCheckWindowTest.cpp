@@ -272,6 +272,20 @@ TEST_F(HandwrittenCheckWindowTest, WhatCouldNotBeFinishedIsFinishedLater) {
     EXPECT_TRUE(card.MoveFirst() && card.Posted());
 }
 
+TEST_F(HandwrittenCheckWindowTest, WhatFailsOnceItIsRecordedIsToldWithThat) {
+    CompanyDatabase().Execute(QStringLiteral("INSERT INTO \"PR State Tax\" (State) VALUES ('TX')"));
+    const ReportTray printer;
+    BusyColleague bob;
+    frmPRManualCheck& window = EnterCheck();
+    Click(window, "chkPrint");
+    User.Expect("Change the check amount to equal the net pay?", AnswerYes);
+    Click(window, "btnNext");
+    bob.StandsStillAfter("SELECT max(\"Starting check\") FROM \"PR History\"");
+    User.Expect(InUse + QStringLiteral("\n\n") + WorkIsSaved, AnswerCancel);
+    Click(window, "btnNext");
+    EXPECT_TRUE(OpenWindows().isEmpty());
+}
+
 TEST_F(HandwrittenCheckWindowTest, ACheckOnPaperIsNotPrintedAgainWhateverCannotBeSaved) {
     CompanyDatabase().Execute(QStringLiteral("INSERT INTO \"PR State Tax\" (State) VALUES ('TX')"));
     const ReportTray printer;
