@@ -26,7 +26,7 @@ inline void Settle() {
 }
 
 template <class Kind = QWidget> Kind& Find(QWidget& window, const char* name) {
-    Kind* found = window.findChild<Kind*>(QString::fromLatin1(name));
+    auto* found = dynamic_cast<Kind*>(window.findChild<QObject*>(QString::fromLatin1(name)));
     if (!found) throw std::runtime_error(std::string("There is no ") + name);
     return *found;
 }
