@@ -26,9 +26,9 @@ inline void Settle() {
 }
 
 template <class Kind = QWidget> Kind& Find(QWidget& window, const char* name) {
-    Kind* found = window.findChild<Kind*>(QString::fromLatin1(name));
-    if (!found) throw std::runtime_error(std::string("There is no ") + name);
-    return *found;
+    for (QObject* child : window.findChildren<QObject*>(QString::fromLatin1(name)))
+        if (auto* found = dynamic_cast<Kind*>(child)) return *found;
+    throw std::runtime_error(std::string("There is no ") + name);
 }
 
 inline QWidget* Focus() {

@@ -73,7 +73,7 @@ TEST_F(ARReportsTest, WhereNothingIsMovedTheRowsThatTheUserSelectedAreChosen) {
             work(list);
             Press(Qt::Key_Return);
         });
-        window.findChild<RangeButton*>(QStringLiteral("btnCustomer"))->SetList({});
+        Find<RangeButton>(window, "btnCustomer").SetList({});
         Click(window, "btnCustomer");
         return Shown(window, "btnCustomer");
     };
