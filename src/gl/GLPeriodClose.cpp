@@ -66,13 +66,12 @@ void MoveBalancesBack() {
 }
 
 void OpenNextMonth() {
-    clsControlInfo information;
-    information.Read();
-    const QDate next = information.EarliestGLPostingDate().addMonths(1);
-    information.CurrentlyOpenMonth = short(next.month());
-    information.CurrentlyOpenYear = short(next.year());
-    information.CompanyDate = std::max(information.CompanyDate(), next);
-    information.Save();
+    ControlInfo().Update([](clsControlInfo& fresh) {
+        const QDate next = fresh.EarliestGLPostingDate().addMonths(1);
+        fresh.CurrentlyOpenMonth = short(next.month());
+        fresh.CurrentlyOpenYear = short(next.year());
+        fresh.CompanyDate = std::max(fresh.CompanyDate(), next);
+    });
 }
 
 } // namespace
@@ -321,8 +320,10 @@ bool PeriodClose::ClosePeriod() {
             RecalculateTotalAccounts(false);
             OpenNextMonth();
         });
-    ControlInfo().Read();
-    if (!closed) return false;
+    if (!closed) {
+        ControlInfo().Read();
+        return false;
+    }
     Say(QStringLiteral("Currently open month has been changed to %1\nand the Processing date to %2.")
             .arg(MonthText(next, QStringLiteral(", ")), DateText(ControlInfo().SysDate())));
     return true;

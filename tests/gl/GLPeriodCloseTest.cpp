@@ -74,6 +74,14 @@ TEST_F(GLPeriodCloseTest, TheYearsResultIsPostedAndTheNextMonthOpened) {
     EXPECT_EQ(Archived("Dec10-1.mdb"), 2);
 }
 
+TEST_F(GLPeriodCloseTest, WhatIsClosedIsToldAsThatThoughAColleagueStandsStill) {
+    PostResult();
+    BusyColleague bob;
+    bob.StandsStillAfter("SELECT \"Currently open month\" = 1 FROM \"Control Information\"");
+    User.Expect("changed to January, 2011");
+    EXPECT_TRUE(Close.Process());
+}
+
 TEST_F(GLPeriodCloseTest, BudgetsThatAnotherOpenMonthCantKeepAreNotRemovedUnasked) {
     ControlInfo().MayChangeGLOpenMonth = true;
     ControlInfo().Save();

@@ -125,8 +125,8 @@ TEST_F(GLProcessTest, AnArchiveIsMadeFromATemplateOrNotAtAll) {
     qputenv("TW_PROGRAM_FOLDER", Folder.path().toUtf8());
     {
         const FullDisk full(100);
-        User.Expect("The disk may be full.");
-        EXPECT_FALSE(OpenMonthArchive().IsOpen());
+        User.Expect("The disk may be full.\n\n" + WorkIsSaved);
+        AfterSave([] { EXPECT_FALSE(OpenMonthArchive().IsOpen()); });
     }
     EXPECT_TRUE(QDir(Folder.filePath(QStringLiteral("archive"))).isEmpty());
     EXPECT_TRUE(OpenMonthArchive().IsOpen());

@@ -93,6 +93,11 @@ QString UnreadableFile(sqlite3* handle) {
 
 } // namespace
 
+DatabaseError::DatabaseError(int code, const QString& reason, bool mayBeUndone)
+    : std::runtime_error(reason.toStdString()), code(code), text(reason) {
+    if (IsAfterSave() && !mayBeUndone) text += QStringLiteral("\n\n") + WorkIsSaved;
+}
+
 bool DatabaseError::IsBusy() const {
     return (code & 0xff) == SQLITE_BUSY || (code & 0xff) == SQLITE_LOCKED;
 }
@@ -239,8 +244,8 @@ DatabaseError Database::Problem(int code, const QString& path) const {
         return {code,
                 handle ? QString::fromUtf8(sqlite3_errmsg(handle)) : QStringLiteral("No database is open.")};
     }
-    const bool isSaved = IsAfterSave() && !isReplaced; // else a restore may have undone it
-    return {code, problem.arg(file) + (isSaved ? QStringLiteral(".\n\n") + WorkIsSaved : advice)};
+    if (IsAfterSave() && !isReplaced) advice = QStringLiteral(".");
+    return {code, problem.arg(file) + advice, isReplaced};
 }
 
 void Database::Throw(int code) {

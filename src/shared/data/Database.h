@@ -15,8 +15,8 @@ struct sqlite3_stmt;
 
 class DatabaseError : public std::runtime_error {
 public:
-    DatabaseError(int code, const QString& text)
-        : std::runtime_error(text.toStdString()), code(code), text(text) {}
+    // What follows saved work tells that as well, unless a restore may have undone it.
+    DatabaseError(int code, const QString& reason, bool mayBeUndone = false);
     int Code() const { return code; } // SQLite's extended result code
     const QString& Text() const { return text; }
     bool IsBusy() const;
