@@ -96,9 +96,8 @@ void EndOwnSessions() {
 }
 
 // What the session file of a user tells, in the lines of QLockFile, which older programs use, and last the mount whose
-// locks nobody else sees. It is neither locked
-// nor kept open: on a Windows share (SMB) nobody else could read it then, and when a computer is switched off the
-// server would hold on to it for hours.
+// locks nobody else sees. It is neither locked nor kept open: on a Windows share (SMB) nobody else could read it then, and
+// when a computer is switched off the server would hold on to it for hours.
 // A file without lines is just being written, or a crash has kept it so: it counts as another computer's.
 class SessionHolder {
 public:
