@@ -67,9 +67,9 @@ bool SayErrors(const std::function<void()>& work, const QString& title = Program
 // saved and must not be done again. What the user does in a window that opens meanwhile is another matter.
 bool AfterSave(const std::function<void()>& rest, const QString& title = ProgramTitle);
 bool IsAfterSave();
-inline const QString WorkIsSaved =
-    QStringLiteral("Your work is saved.  Please do not repeat it: only reports may be missing, and ledger "
-                   "postings may still wait.  See \"Reports are missing after a process\" in the help.");
+inline const QString WorkIsSaved = QStringLiteral(
+    "Your work is saved.  Please do not enter or process it again: only reports may be missing, "
+    "and ledger postings may still wait.  See \"Reports are missing after a process\" in the help.");
 
 // One piece of long work; the window appears only when it lasts.
 class Progress {
