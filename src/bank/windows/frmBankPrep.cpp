@@ -122,33 +122,30 @@ Entry& frmBankPrep::AddAccount(Form& frame, const char* name, const char* label,
 }
 
 void frmBankPrep::Load(Bookmark changed) {
-    const QSignalBlocker quiet(list);
     KeepTyped();
-    std::vector<std::unique_ptr<BankAccount>> before = std::move(accounts);
-    accounts.clear();
-    list->clear();
-    const auto add = [this](std::unique_ptr<BankAccount> account) {
-        list->addItem(account->Typed.Name());
-        accounts.push_back(std::move(account));
-    };
+    std::vector<std::unique_ptr<BankAccount>> now; // what is shown stays until all is read
     int row = 0;
     clsBankAcct each;
     for (const clsBankAcct& stored : Each(each)) {
-        if (stored.BookMark() == changed) row = list->count();
-        const auto known = std::find_if(before.begin(), before.end(), [&](const auto& account) {
-            return account && account->Stored.BookMark() == stored.BookMark();
-        });
-        if (known != before.end() && stored.BookMark() != changed) {
-            add(std::move(*known));
-            continue;
-        }
-        auto account = std::make_unique<BankAccount>();
-        account->Stored.GoTo(stored.BookMark());
-        account->Typed.Assign(stored);
-        add(std::move(account));
+        if (stored.BookMark() == changed) row = int(now.size());
+        now.push_back(std::make_unique<BankAccount>());
+        now.back()->Stored.GoTo(stored.BookMark());
+        now.back()->Typed.Assign(stored);
     }
-    for (auto& account : before)
-        if (account && !account->Stored.BookMark()) add(std::move(account));
+    for (auto& account : accounts) {
+        const Bookmark known = account->Stored.BookMark();
+        const auto same = std::find_if(now.begin(), now.end(), [&](const auto& stored) {
+            return known && stored->Stored.BookMark() == known;
+        });
+        if (!known)
+            now.push_back(std::move(account));
+        else if (same != now.end() && known != changed)
+            *same = std::move(account);
+    }
+    accounts = std::move(now);
+    const QSignalBlocker quiet(list);
+    list->clear();
+    for (const auto& account : accounts) list->addItem(account->Typed.Name());
     list->setCurrentRow(row);
     Show(list->currentRow());
 }

@@ -328,10 +328,10 @@ void frmBankReconciliation::Finish() {
     }
     saved = true;
     AfterSave([this] {
+        Statement->Print(); // no other report has it
         for (Window* window : OpenWindows())
             if (auto* accounts = dynamic_cast<frmBankPrep*>(window))
                 accounts->Load(Statement->Account.BookMark());
-        Statement->Print();
         ShowStatus(QStringLiteral("The bank account has been reconciled."));
         Close();
     });

@@ -1,4 +1,5 @@
 #include "Reports.h"
+#include "TwoUsers.h"
 #include "Windows.h"
 #include "ap/clsAPCheck.h"
 #include "bank/windows/frmBankPosting.h"
@@ -128,6 +129,30 @@ TEST_F(BankWindowsTest, ABookkeeperReconcilesAStatement) {
     ASSERT_EQ(OpenWindows().size(), 1);
     EXPECT_EQ(Shown(accounts, "fldStart"), u"09/01/2010"); // the next statement
     EXPECT_EQ(Shown(accounts, "fldOpening"), u"$795.00");
+}
+
+TEST_F(BankWindowsTest, TheNextStatementCanBeginWhateverFailsAfterOneIsSaved) {
+    BusyColleague bob;
+    auto& accounts = OpenWindow<frmBankPrep>();
+    for (const auto& [field, text] : {std::pair{"fldChargeAccount", "51500"},
+                                      {"fldInterestAccount", "30900"},
+                                      {"fldEnd", "08/31/2010"},
+                                      {"fldOpening", "1000"},
+                                      {"fldClosing", "700"}})
+        TypeIn(accounts, field, QString::fromLatin1(text));
+    Click(accounts, "btnBegin");
+    auto& window = OpenWindow<frmBankReconciliation>(nullptr);
+    Click(window, "btnClear");
+    bob.StandsStillAfter("SELECT count(*) FROM \"Bank account\" WHERE \"Opening balance\" = 7000000");
+    User.Expect(InUse + QStringLiteral("\n\n") + WorkIsSaved, AnswerCancel);
+    Click(window, "btnOK");
+    EXPECT_EQ(OpenWindows().size(), 1);
+    User.Expect(InUse, AnswerCancel);
+    EXPECT_FALSE(SayErrors([&] { accounts.Load(); }));
+    bob.Ends();
+    User.Expect("Another user has reconciled or changed this bank account.");
+    Click(accounts, "btnBegin");
+    EXPECT_EQ(Shown(accounts, "fldOpening"), u"$700.00");
 }
 
 TEST_F(BankWindowsTest, AnEntryThatWasTakenOffTheListComesBack) {
