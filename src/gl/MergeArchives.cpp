@@ -22,22 +22,27 @@ bool IsSame(const QString& one, const QString& other) {
     return fs::equivalent(Path(one), Path(other), problem);
 }
 
-// Postings are the same when all their fields are, but for the mark of the bank reconciliation.
-QString ContentOf(const clsGLPosting& posting) {
+// What another file holds and the archive lacks, of two attached databases. Postings are the same when all their fields are,
+// but for the mark of the bank reconciliation. Two checks of one run may leave two that are the same, so these are counted.
+QString Lacking(const clsGLPosting& posting, const char* other, const char* archive) {
     QStringList values;
     for (const FieldBase* field : posting.Fields())
         if (!field->IsAutoNumber() && field != &posting.Cleared)
             values << QStringLiteral("ifnull(\"%1\", '')").arg(QString::fromLatin1(field->Name()));
-    return values.join(u',');
+    const QString content = values.join(u',');
+    const auto numbered = [&content](const char* schema, const QString& columns) {
+        return QStringLiteral("SELECT %1, row_number() OVER (PARTITION BY %2) AS Nth FROM %3.\"GL Postings\"")
+            .arg(columns, content, QLatin1String(schema));
+    };
+    return QStringLiteral("FROM (%1) WHERE (%2, Nth) NOT IN (%3)")
+        .arg(numbered(other, QStringLiteral("*")), content, numbered(archive, content));
 }
 
 // Those of the attached source that the archive doesn't hold already.
 void AddFromSource(Database& archive) {
     const clsGLPosting posting(archive);
-    archive.Execute(QStringLiteral("INSERT INTO main.\"GL Postings\"(%1) SELECT %1 FROM source.\"GL "
-                                   "Postings\" WHERE (%2) NOT IN (SELECT %2 FROM main.\"GL Postings\") "
-                                   "ORDER BY Key")
-                        .arg(posting.ColumnList(), ContentOf(posting)));
+    archive.Execute(QStringLiteral("INSERT INTO main.\"GL Postings\"(%1) SELECT %1 %2 ORDER BY Key")
+                        .arg(posting.ColumnList(), Lacking(posting, "source", "main")));
 }
 
 bool Merge(Database& primary, const QString& file, const QString& title) {
@@ -133,9 +138,8 @@ bool HasPostingsOf(const QString& file, const QString& archive) {
     CheckArchiveVersion(other);
     other.Attach(archive, "archive");
     return other
-        .QueryValue(QStringLiteral("SELECT 1 FROM main.\"GL Postings\" WHERE (%1) NOT IN (SELECT %1 FROM "
-                                   "archive.\"GL Postings\") LIMIT 1")
-                        .arg(ContentOf(clsGLPosting(other))))
+        .QueryValue(
+            QStringLiteral("SELECT 1 %1 LIMIT 1").arg(Lacking(clsGLPosting(other), "main", "archive")))
         .IsNull();
 }
 

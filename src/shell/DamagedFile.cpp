@@ -1,5 +1,6 @@
 #include "shell/DamagedFile.h"
 
+#include "shared/Messages.h"
 #include <bit>
 #include <sqlite3.h>
 
@@ -33,12 +34,6 @@ int SizeOf(int kind) {
     return kind < 10 ? sizes[kind] : (kind - 13) / 2;
 }
 
-// The highest bit is the sign.
-qint64 SignedNumber(qint64 number, int length) {
-    const int unused = 64 - 8 * length;
-    return length == 0 ? number & 1 : qint64(quint64(number) << unused) >> unused;
-}
-
 } // namespace
 
 // A place in a page. What is read beyond the end is 0, and not whole.
@@ -53,6 +48,12 @@ public:
         if (!isWhole) return {};
         at += qint64(count);
         return all.mid(at - qint64(count), qint64(count));
+    }
+    bool MeetsLostSector(qint64 count) const { // which reads as zeros
+        static const QByteArray zeros(512, '\0');
+        for (qint64 sector = at / 512 * 512; sector < at + count; sector += 512)
+            if (all.mid(sector, 512) == zeros) return true;
+        return false;
     }
     qint64 Number(int count) { // the highest byte first
         quint64 number = 0;
@@ -81,14 +82,14 @@ DamagedFile::DamagedFile(Database& damaged, Database& present)
     sqlite3_file* file = FileOf(damaged);
     if (file->pMethods->xFileSize(file, &size) != SQLITE_OK) damaged.Throw(SQLITE_IOERR_FSTAT);
     pageSize = FileHead;
-    Bytes head(ReadPage(1), 16);
+    const QByteArray first = ReadPage(1);
+    Bytes head(first, 16);
     const qint64 told = head.Number(2);
     head.Number(2);
     pageSize = told == 1 ? 65536 : int(told);
     usable = pageSize - int(head.Number(1));
-    if (!head.IsWhole() || usable < 480) pageSize = usable = 512; // nothing will be found
+    if (!first.startsWith("SQLite format 3") || usable < 480) pageSize = usable = 4096; // as in all new files
     taken.resize(size_t((size + pageSize - 1) / pageSize) + 1);
-    TakeFreePages();
     ReadDefinitions(present);
     FindLostLeaves();
 }
@@ -102,8 +103,9 @@ void DamagedFile::ReadDefinitions(Database& present) {
     bool areDefined = true;
     const QStringList columns{QStringLiteral("type"), QStringLiteral("name"), QStringLiteral("rootpage"),
                               QStringLiteral("sql")};
+    const QStringList others{QStringLiteral("index"), QStringLiteral("trigger"), QStringLiteral("view")};
     const bool isWhole = Read(Master, columns, [&](const Values& row) {
-        if (row[0].ToText() != u"table") return;
+        if (others.contains(row[0].ToText())) return;
         areDefined = Define(row[1].ToText(), row[3].ToText()) && areDefined;
         roots[row[1].ToText()] = row[2].ToInt();
     });
@@ -162,18 +164,6 @@ QByteArray DamagedFile::TakePage(qint64 number) {
     return ReadPage(number);
 }
 
-// Deleted rows may still stand there.
-void DamagedFile::TakeFreePages() {
-    for (qint64 list = Bytes(ReadPage(1), 32).Number(4); list != 0;) {
-        Bytes pages(TakePage(list));
-        list = pages.Number(4);
-        for (qint64 left = pages.Number(4); left > 0 && pages.IsWhole(); --left) {
-            const auto page = size_t(pages.Number(4));
-            if (page < taken.size()) taken[page] = true;
-        }
-    }
-}
-
 void DamagedFile::FindLeaves(Table& table, qint64 number, const Range& all, int depth) {
     Range numbers = all;
     const QByteArray page = TakePage(number);
@@ -205,7 +195,8 @@ void DamagedFile::FindLeaves(Table& table, qint64 number, const Range& all, int 
     FindLeaves(table, lastPage, numbers, depth + 1);
 }
 
-// Pages with rows to which none leads any more belong to the table that lacks such rows. When two do, nobody knows.
+// Pages with rows to which none leads any more belong to the table that lacks such rows. When two do, nobody knows. Deleted
+// rows aren't found: they are overwritten (Database::Open).
 void DamagedFile::FindLostLeaves() {
     for (qint64 number = 2; number < qint64(taken.size()); ++number) {
         if (taken[size_t(number)]) continue;
@@ -225,6 +216,9 @@ void DamagedFile::FindLostLeaves() {
                 owners.append({&table, {number, found}});
                 break;
             }
+        if (owners.isEmpty()) // another page may stand in the place of the table's first one
+            for (Table& table : tables)
+                if (Range all; IsRow(cells[0], table, all)) table.Lose({0, 0});
         if (owners.size() != 1) continue;
         owners[0].first->Leaves.append(owners[0].second);
         taken[size_t(number)] = true;
@@ -280,6 +274,7 @@ Values DamagedFile::ReadRow(Bytes place, const Table& table, Range& numbers) {
     const auto all = qint64(cell.Size), most = qint64(usable) - 35,
                least = (qint64(usable) - 12) * 32 / 255 - 23, fitting = least + (all - least) % (usable - 4);
     const qint64 here = all <= most ? all : fitting <= most ? fitting : least;
+    if (place.MeetsLostSector(here)) return {};
     QByteArray content = place.Take(quint64(here));
     if (here < all) {
         qint64 next = place.Number(4);
@@ -308,10 +303,8 @@ Values DamagedFile::ReadRow(Bytes place, const Table& table, Range& numbers) {
         } else if (kind >= 8) {
             row << Value(qint64(kind - 8));
         } else {
-            const qint64 number = SignedNumber(values.Number(length), length);
-            if (number == SignedNumber(number, SizeOf(kind - 1)))
-                return {}; // it would have been written shorter
-            row << Value(number);
+            const int unused = 64 - 8 * length; // the highest bit is the sign
+            row << Value(qint64(quint64(values.Number(length)) << unused) >> unused);
         }
     }
     return row;
@@ -325,7 +318,9 @@ bool DamagedFile::Read(const QString& name, const QStringList& columns,
     std::sort(table.Leaves.begin(), table.Leaves.end(),
               [](const Leaf& one, const Leaf& other) { return one.Numbers.After < other.Numbers.After; });
     bool isWhole = table.Lost.isEmpty();
+    Progress progress(QStringLiteral("Reading %1").arg(name), int(table.Leaves.size()));
     for (const Leaf& leaf : std::as_const(table.Leaves)) {
+        progress.Advance();
         Range numbers = leaf.Numbers;
         for (const Bytes& place : CellsOf(ReadPage(leaf.Page), leaf.Page)) {
             const Values all = ReadRow(place, table, numbers);

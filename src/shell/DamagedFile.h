@@ -53,7 +53,6 @@ private:
     void ReadDefinitions(Database& present);
     bool Define(const QString& name, const QString& definition);
     void FindLeaves(Table& table, qint64 page, const Range& numbers, int depth = 0);
-    void TakeFreePages();
     void FindLostLeaves();
     static QList<Bytes> CellsOf(const QByteArray& page, qint64 number);
     static Cell ReadCell(Bytes& place, const Table& table, Range& numbers);

@@ -256,6 +256,15 @@ QString ReturnToWork() {
     return reason;
 }
 
+bool IsWhole(Database& company) {
+    try {
+        return company.QueryValue(QStringLiteral("PRAGMA quick_check(1)")).ToText() == u"ok";
+    } catch (const DatabaseError& problem) {
+        if ((problem.Code() & 0xff) != SQLITE_ERROR) throw;
+        return false; // a table's definition is damaged
+    }
+}
+
 OpeningResult OpenDatabase() {
     if (const QString reason = FinishRestore(); !reason.isEmpty()) return {Opened::NoFile, reason};
     const QString path = CompanyDatabasePath();
@@ -277,7 +286,7 @@ OpeningResult OpenDatabase() {
     if (!company.HasTable(QStringLiteral("Control Information")))
         return {Opened::NoBooks, QStringLiteral("The company's data file %1 is damaged: it holds no books.")
                                      .arg(QDir::toNativeSeparators(path))};
-    if (EndedAbnormally() && company.QueryValue(QStringLiteral("PRAGMA quick_check(1)")).ToText() != u"ok")
+    if (EndedAbnormally() && !IsWhole(company))
         throw DatabaseError(SQLITE_CORRUPT, QStringLiteral("The data file is damaged."));
     if (CompanyLayout().Matches(company)) {
         QFile::remove(UpgradePath(company.FileName())); // a program was ended before its last step

@@ -137,7 +137,12 @@ QString Rebuild(const QString& path) {
     QStringList incomplete;
     {
         Database damaged(path, Database::Damaged), fresh(rebuilt.Path, Database::Create);
-        const SoleUse nobodySaves(damaged); // what the new file would lack
+        std::optional<SoleUse> nobodySaves; // what the new file would lack
+        try {
+            nobodySaves.emplace(damaged);
+        } catch (const DatabaseError& problem) {
+            if (!problem.IsDamage()) throw; // else nobody can
+        }
         incomplete = Rescue(damaged, fresh, CompanyLayout());
         fresh.Close();
         try {

@@ -74,6 +74,20 @@ TEST_F(MergeArchivesTest, WholePostingsJoinTheArchiveOnceAndTheirFileIsRenamed) 
     EXPECT_EQ(posting.EnteredAt(), QDateTime(September, QTime(12, 0)));
 }
 
+TEST_F(MergeArchivesTest, TwoPostingsThatAreAlikeAreTwo) {
+    const QString archive = Make(QStringLiteral("."), 1, 1), whole = Make(QStringLiteral("other"), 1, 1);
+    const auto repeat = QStringLiteral("INSERT INTO \"GL Postings\"(%1) SELECT %1 FROM \"GL Postings\"");
+    {
+        Database other(whole); // two checks of one run over the same amount
+        other.Execute(repeat.arg(clsGLPosting(other).ColumnList()));
+    }
+    EXPECT_FALSE(HasPostingsOf(whole, archive));
+    for (int time = 1; time <= 2; ++time) AddPostings(whole, archive);
+    EXPECT_TRUE(HasPostingsOf(whole, archive));
+    Database merged(archive);
+    EXPECT_EQ(clsGLPosting(merged).RecordCount(), 2);
+}
+
 TEST_F(MergeArchivesTest, AMergeKilledAtAnyMomentIsCompletedByTheNextOne) {
     for (int round = 0; round < 20; ++round) {
         const QString primary = Make(QStringLiteral("."), 1, 300),

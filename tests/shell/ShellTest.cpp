@@ -544,17 +544,20 @@ TEST_F(CompanyFileTest, NobodyGoesOnInBooksThatWereRestoredConvertedOrRebuiltMea
 TEST_F(CompanyFileTest, WhatARepairCannotWriteOverGivesWayWithItsJournal) {
     Rename("kept");
     CompanyDatabase().Close();
-    QByteArray file = Content(CompanyDatabasePath());
-    WriteFile(CompanyDatabasePath(), file.replace(file.size() - 4096, 4096, QByteArray(4096, '\xff')));
-    {
-        const FailingDisk disk(CompanyDatabasePath().toStdString(), 1000, FailingDisk::Writing);
-        EXPECT_TRUE(RepairCompany().Report.contains(u"rebuilt"));
-        EXPECT_LT(disk.Left(), 1000);
+    const QByteArray file = Content(CompanyDatabasePath()), lost(4096, '\xff');
+    for (const qsizetype page : {file.size() - 4096, qsizetype(0)}) { // without the first it is no database
+        WriteFile(CompanyDatabasePath(), QByteArray(file).replace(page, 4096, lost));
+        {
+            const FailingDisk disk(CompanyDatabasePath().toStdString(), 1000, FailingDisk::Writing);
+            EXPECT_TRUE(RepairCompany().Report.contains(u"rebuilt"));
+            EXPECT_EQ(disk.Left() < 1000, page > 0);
+        }
+        EXPECT_FALSE(QFile::exists(CompanyDatabasePath() + QStringLiteral("-journal")));
+        Open();
+        EXPECT_EQ(Name(), u"kept");
+        EXPECT_TRUE(CompanyDatabase().IsSound());
+        CompanyDatabase().Close();
     }
-    EXPECT_FALSE(QFile::exists(CompanyDatabasePath() + QStringLiteral("-journal")));
-    Open();
-    EXPECT_EQ(Name(), u"kept");
-    EXPECT_TRUE(CompanyDatabase().IsSound());
 }
 
 TEST_F(CompanyFileTest, NobodySavesBetweenTheCopiesOfABackupButSoonAfter) {
@@ -1263,7 +1266,8 @@ TEST_F(CompanyFileTest, ADamagedMonthKeepsItsPostingsAndTakesTheLostOnesFromABac
     QFile::remove(LatestBackup());
     const int left = repair(sound.left(last), "missing now, since no backup");
     EXPECT_TRUE(left > 0 && left < all) << left;
-    EXPECT_EQ(repair(QByteArray(sound).replace(0, 4096, lost), "missing now"), 0);
+    EXPECT_EQ(repair(QByteArray(sound).replace(0, 4096, lost), "missing now"), all);
+    EXPECT_EQ(repair(lost, "missing now"), 0);
 }
 
 TEST_F(CompanyFileTest, InvoicesAndOrdersThatARepairHasLostCanBeEnteredAgain) {
@@ -1329,6 +1333,19 @@ TEST_F(CompanyFileTest, LinesThatAnOlderRepairHasLeftGoWithTheNextOne) {
     EXPECT_FALSE(RepairCompany().Report.contains(u"deleted"));
 }
 
+TEST_F(CompanyFileTest, BooksWithADamagedDefinitionAreRepairedAtTheLogIn) {
+    Rename("kept");
+    EndSession();
+    QByteArray file = Content(InData("TW002.MDB"));
+    WriteFile(InData("TW002.MDB"),
+              file.replace(file.indexOf("NOCASE", file.indexOf("CREATE TABLE \"AP Checks\"")), 1, "M"));
+    NoteActivity(); // after a crash the file is tested
+    EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Damaged);
+    EXPECT_TRUE(RepairCompany().Report.contains(u"All records could be read"));
+    Open();
+    EXPECT_EQ(Name(), u"kept");
+}
+
 TEST_F(CompanyFileTest, RepairKeepsAllRowsThatCanBeReadAndNothingElse) {
     const QString countMonths = QStringLiteral("SELECT count(*) FROM \"Invoice Months\""),
                   books = InData("TW002.MDB"), original = InData("original");
@@ -1341,6 +1358,10 @@ TEST_F(CompanyFileTest, RepairKeepsAllRowsThatCanBeReadAndNothingElse) {
         "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 20000)"
         "INSERT INTO \"JC Projects\"(Project, Name)"
         "SELECT i, 'row ' || i || hex(zeroblob(CASE WHEN i % 500 THEN 40 ELSE 5000 END)) FROM n;"));
+    const qint64 root =
+        CompanyDatabase()
+            .QueryValue(QStringLiteral("SELECT rootpage FROM sqlite_master WHERE name = 'JC Projects'"))
+            .ToInt();
     const qint64 inner =
         CompanyDatabase() // which leads to the rows before it
             .QueryValue(QStringLiteral("SELECT min(pageno) FROM dbstat WHERE name = 'JC "
@@ -1360,6 +1381,8 @@ TEST_F(CompanyFileTest, RepairKeepsAllRowsThatCanBeReadAndNothingElse) {
         {"lost page", QByteArray(sound).replace(page, 4096, QByteArray(4096, '\xff')), 19900},
         {"other rows in its place", QByteArray(sound).replace(page, 4096, sound.mid(other, 4096)), 19900},
         {"half a page is zero", QByteArray(sound).replace(page + 2048, 2048, QByteArray(2048, '\0')), 19900},
+        {"rows in the place of the page that leads to all",
+         QByteArray(sound).replace((root - 1) * 4096, 4096, sound.mid(page, 4096)), 0},
         {"cut within a page", sound.left(other + 3000), 7400},
         {"cut before a page that leads to others", sound.left((inner - 1) * 4096), 15000},
     };

@@ -146,15 +146,17 @@ void Database::Open(const QString& path, Mode mode) {
     ++SchemaStamp;
     try {
         // A long transaction stays in memory until its commit, so that others can read meanwhile. So do the
-        // figures of a query, which may hold Social Security numbers.
+        // figures of a query, which may hold Social Security numbers. What is deleted is overwritten, so that no repair
+        // finds it.
         ExecuteScript(QStringLiteral(
-            "PRAGMA foreign_keys = ON; PRAGMA synchronous = FULL;"
+            "PRAGMA foreign_keys = ON; PRAGMA synchronous = FULL; PRAGMA secure_delete = ON;"
             "PRAGMA temp_store = MEMORY; PRAGMA cache_size = -64000; PRAGMA cache_spill = OFF;"));
-        // A file that is no database fails here; of a damaged one the first page is enough.
+        // A file that is no database fails here.
         if (mode != Damaged) QueryValue(QStringLiteral("SELECT count(*) FROM sqlite_master"));
         number = qint32(QueryValue(QStringLiteral("PRAGMA user_version")).ToInt());
         sqlite3_commit_hook(handle, IsRefused, this);
-    } catch (...) {
+    } catch (const DatabaseError& problem) {
+        if (mode == Damaged && problem.IsDamage()) return; // it has lost its first page
         Close();
         throw;
     }

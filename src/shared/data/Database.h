@@ -51,8 +51,8 @@ private:
 // One connection to a database file. Problems are thrown as DatabaseError.
 class Database {
 public:
-    // Damaged: one that is shorter than it says can be opened too, to be locked, copied and replaced. Its rows are read by
-    // DamagedFile.
+    // Damaged: also one that is shorter than it says, or lacks its first page, can be opened, to be copied and replaced. Its
+    // rows are read by DamagedFile.
     enum Mode { ReadWrite, ReadOnly, Create, Damaged };
     Database() = default; // closed
     explicit Database(const QString& path, Mode mode = ReadWrite) { Open(path, mode); }
