@@ -191,13 +191,18 @@ void ShutOutOtherLocks() {
                                 .toHex()
                                 .left(7)
                                 .toInt(nullptr, 16);
-    if (books.QueryValue(QStringLiteral("PRAGMA application_id")).ToInt() != guard) {
-        BeginAnew(books.FileName());
-        books.Open(books.FileName());
-        books.ExecuteScript(QStringLiteral("PRAGMA application_id = %1").arg(guard));
-    } else if (books.IsReplaced()) { // somebody here has done it at the same moment
-        books.Open(books.FileName());
+    const auto isGuarded = [&] {
+        return books.QueryValue(QStringLiteral("PRAGMA application_id")).ToInt() == guard;
+    };
+    if (!isGuarded()) {
+        const FileReplacement oneByOne(ReplacementLock()); // else two who log in together shut each other out
+        if (!isGuarded()) {
+            BeginAnew(books.FileName());
+            books.Open(books.FileName());
+            books.ExecuteScript(QStringLiteral("PRAGMA application_id = %1").arg(guard));
+        }
     }
+    if (books.IsReplaced()) books.Open(books.FileName()); // somebody here has done it at the same moment
 }
 
 // Of two who log in at the same moment, also on two computers, one can create the file.
@@ -257,7 +262,7 @@ QString ReturnToWork() {
     return reason;
 }
 
-OpeningResult OpenDatabase() {
+OpeningResult FindBooks() {
     if (const QString reason = FinishRestore(); !reason.isEmpty()) return {Opened::NoFile, reason};
     const QString path = CompanyDatabasePath();
     const QFileInfo folder(Session().DataPath);
@@ -273,6 +278,11 @@ OpeningResult OpenDatabase() {
         return {Opened::Failed,
                 QStringLiteral("You don't have permission to change the company's data file %1.")
                     .arg(QDir::toNativeSeparators(path))};
+    return {};
+}
+
+OpeningResult OpenDatabase() {
+    const QString path = CompanyDatabasePath();
     Database& company = CompanyDatabase();
     company.Open(path);
     if (!company.HasTable(QStringLiteral("Control Information")))
@@ -302,10 +312,12 @@ OpeningResult OpenDatabase() {
 OpeningResult Open(const clsUser& user) {
     OpeningResult result;
     try {
-        result = KeepApart(); // before anything is read
-        if (result.State == Opened::Yes) result = OpenDatabase();
+        result = KeepApart();
+        if (result.State == Opened::Yes) result = FindBooks();
         if (result.State == Opened::Yes) result = TakeSessionFile(user.User());
-        if (result.State == Opened::Yes) result = KeepApart(); // from whoever has come at the same moment
+        // From whoever has come at the same moment. To open the books would undo what he is just saving.
+        if (result.State == Opened::Yes) result = KeepApart();
+        if (result.State == Opened::Yes) result = OpenDatabase();
         if (result.State == Opened::Yes) {
             ShutOutOtherLocks();
             isSessionLockGone = false;
@@ -422,7 +434,10 @@ QStringList OthersAtWork() {
              .entryList({SessionFilePrefix() + QStringLiteral("*.session")}, QDir::Files)) {
         const QString user = QUrl::fromPercentEncoding(
             file.mid(SessionFilePrefix().size()).chopped(int(qstrlen(".session"))).toLatin1());
-        if (user.compare(Session().User, Qt::CaseInsensitive) != 0 && WorksNow(user)) users.append(user);
+        const SessionHolder holder(user);
+        if (user.compare(Session().User, Qt::CaseInsensitive) != 0 && holder.IsAtWork() &&
+            !holder.IsThisProgram()) // who just logs in
+            users.append(user);
     }
     return users;
 }
