@@ -17,6 +17,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QRegularExpression>
+#include <QThread>
 #include <QUrl>
 #include <cerrno>
 #include <csignal>
@@ -96,9 +97,8 @@ void EndOwnSessions() {
 }
 
 // What the session file of a user tells, in the lines of QLockFile, which older programs use, and last the mount whose
-// locks nobody else sees. It is neither locked
-// nor kept open: on a Windows share (SMB) nobody else could read it then, and when a computer is switched off the
-// server would hold on to it for hours.
+// locks nobody else sees. It is neither locked nor kept open: on a Windows share (SMB) nobody else could read it then,
+// and when a computer is switched off the server would hold on to it for hours.
 // A file without lines is just being written, or a crash has kept it so: it counts as another computer's.
 class SessionHolder {
 public:
@@ -111,6 +111,7 @@ public:
             lines = QStringList{QString()}; // who may not read it can't tell; else it has just gone
     }
     QString Computer() const { return lines.value(2); }
+    bool IsBlank() const { return IsThere() && lines.first().isEmpty(); }
     // Several may have the same name, and copies of a computer have the same number.
     bool IsHere() const {
         const QString number = QString::fromLatin1(QSysInfo::machineUniqueId()), theirs = lines.value(3);
@@ -164,7 +165,11 @@ OpeningResult KeepApart() {
     QString wrong = QSysInfo::machineHostName();
     QStringList others;
     for (const QString& user : OthersAtWork()) {
-        const SessionHolder holder(user);
+        SessionHolder holder(user);
+        for (int tries = 0; holder.IsBlank() && tries < 20; ++tries) { // it is just being written
+            QThread::msleep(100);
+            holder = SessionHolder(user);
+        }
         if (holder.SharesLocks(mount)) continue;
         others << user;
         if (mount.isEmpty()) wrong = holder.Computer();
@@ -195,14 +200,17 @@ void ShutOutOtherLocks() {
         return books.QueryValue(QStringLiteral("PRAGMA application_id")).ToInt() == guard;
     };
     if (!isGuarded()) {
-        const FileReplacement oneByOne(ReplacementLock()); // else two who log in together shut each other out
+        const QString file = books.FileName();
+        books.Close(); // somebody here may be doing the same: both stay in
+        const FileReplacement oneByOne(ReplacementLock());
+        books.Open(file);
         if (!isGuarded()) {
-            BeginAnew(books.FileName());
-            books.Open(books.FileName());
+            BeginAnew(file);
+            books.Open(file);
             books.ExecuteScript(QStringLiteral("PRAGMA application_id = %1").arg(guard));
         }
     }
-    if (books.IsReplaced()) books.Open(books.FileName()); // somebody here has done it at the same moment
+    if (books.IsReplaced()) books.Open(books.FileName());
 }
 
 // Of two who log in at the same moment, also on two computers, one can create the file.
