@@ -17,6 +17,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QRegularExpression>
+#include <QThread>
 #include <QUrl>
 #include <cerrno>
 #include <csignal>
@@ -96,8 +97,8 @@ void EndOwnSessions() {
 }
 
 // What the session file of a user tells, in the lines of QLockFile, which older programs use, and last the mount whose
-// locks nobody else sees. It is neither locked nor kept open: on a Windows share (SMB) nobody else could read it then, and
-// when a computer is switched off the server would hold on to it for hours.
+// locks nobody else sees. It is neither locked nor kept open: on a Windows share (SMB) nobody else could read it then,
+// and when a computer is switched off the server would hold on to it for hours.
 // A file without lines is just being written, or a crash has kept it so: it counts as another computer's.
 class SessionHolder {
 public:
@@ -110,6 +111,7 @@ public:
             lines = QStringList{QString()}; // who may not read it can't tell; else it has just gone
     }
     QString Computer() const { return lines.value(2); }
+    bool IsBlank() const { return IsThere() && lines.first().isEmpty(); }
     // Several may have the same name, and copies of a computer have the same number.
     bool IsHere() const {
         const QString number = QString::fromLatin1(QSysInfo::machineUniqueId()), theirs = lines.value(3);
@@ -163,7 +165,12 @@ OpeningResult KeepApart() {
     QString wrong = QSysInfo::machineHostName();
     QStringList others;
     for (const QString& user : OthersAtWork()) {
-        const SessionHolder holder(user);
+        SessionHolder holder(user);
+        // It may just be being written.
+        for (int tries = 0; holder.IsBlank() && !holder.SharesLocks(mount) && tries < 20; ++tries) {
+            QThread::msleep(100);
+            holder = SessionHolder(user);
+        }
         if (holder.SharesLocks(mount)) continue;
         others << user;
         if (mount.isEmpty()) wrong = holder.Computer();
@@ -190,13 +197,21 @@ void ShutOutOtherLocks() {
                                 .toHex()
                                 .left(7)
                                 .toInt(nullptr, 16);
-    if (books.QueryValue(QStringLiteral("PRAGMA application_id")).ToInt() != guard) {
-        BeginAnew(books.FileName());
-        books.Open(books.FileName());
-        books.ExecuteScript(QStringLiteral("PRAGMA application_id = %1").arg(guard));
-    } else if (books.IsReplaced()) { // somebody here has done it at the same moment
-        books.Open(books.FileName());
+    const auto isGuarded = [&] {
+        return books.QueryValue(QStringLiteral("PRAGMA application_id")).ToInt() == guard;
+    };
+    if (!isGuarded()) {
+        const QString file = books.FileName();
+        books.Close(); // somebody here may be doing the same: both stay in
+        const FileReplacement oneByOne(ReplacementLock());
+        books.Open(file);
+        if (!isGuarded()) {
+            BeginAnew(file);
+            books.Open(file);
+            books.ExecuteScript(QStringLiteral("PRAGMA application_id = %1").arg(guard));
+        }
     }
+    if (books.IsReplaced()) books.Open(books.FileName());
 }
 
 // Of two who log in at the same moment, also on two computers, one can create the file.
@@ -265,7 +280,7 @@ bool IsWhole(Database& company) {
     }
 }
 
-OpeningResult OpenDatabase() {
+OpeningResult FindBooks() {
     if (const QString reason = FinishRestore(); !reason.isEmpty()) return {Opened::NoFile, reason};
     const QString path = CompanyDatabasePath();
     const QFileInfo folder(Session().DataPath);
@@ -281,6 +296,11 @@ OpeningResult OpenDatabase() {
         return {Opened::Failed,
                 QStringLiteral("You don't have permission to change the company's data file %1.")
                     .arg(QDir::toNativeSeparators(path))};
+    return {};
+}
+
+OpeningResult OpenDatabase() {
+    const QString path = CompanyDatabasePath();
     Database& company = CompanyDatabase();
     company.Open(path);
     if (!company.HasTable(QStringLiteral("Control Information")))
@@ -310,10 +330,12 @@ OpeningResult OpenDatabase() {
 OpeningResult Open(const clsUser& user) {
     OpeningResult result;
     try {
-        result = KeepApart(); // before anything is read
-        if (result.State == Opened::Yes) result = OpenDatabase();
+        result = KeepApart();
+        if (result.State == Opened::Yes) result = FindBooks();
         if (result.State == Opened::Yes) result = TakeSessionFile(user.User());
-        if (result.State == Opened::Yes) result = KeepApart(); // from whoever has come at the same moment
+        // From whoever has come at the same moment. To open the books would undo what he is just saving.
+        if (result.State == Opened::Yes) result = KeepApart();
+        if (result.State == Opened::Yes) result = OpenDatabase();
         if (result.State == Opened::Yes) {
             ShutOutOtherLocks();
             isSessionLockGone = false;
@@ -430,7 +452,10 @@ QStringList OthersAtWork() {
              .entryList({SessionFilePrefix() + QStringLiteral("*.session")}, QDir::Files)) {
         const QString user = QUrl::fromPercentEncoding(
             file.mid(SessionFilePrefix().size()).chopped(int(qstrlen(".session"))).toLatin1());
-        if (user.compare(Session().User, Qt::CaseInsensitive) != 0 && WorksNow(user)) users.append(user);
+        const SessionHolder holder(user);
+        if (user.compare(Session().User, Qt::CaseInsensitive) != 0 && holder.IsAtWork() &&
+            !holder.IsThisProgram()) // who just logs in
+            users.append(user);
     }
     return users;
 }

@@ -514,6 +514,24 @@ TEST_F(CompanyFileTest, WhoWorksOnThoughHisComputerSeemedToHaveStoppedIsSeenAgai
     EXPECT_TRUE(QFile::exists(file)) << "it is the other computer's";
 }
 
+TEST_F(CompanyFileTest, WhoWakesUpInTheMidstOfASaveLeavesBooksAloneThatOthersGuardSince) {
+    const QString file = CompanyDatabasePath();
+    EndSession();
+    Database asleep(file);
+    Transaction save(asleep);
+    asleep.ExecuteScript(QStringLiteral("CREATE TABLE Late (Row)"));
+    {
+        QFile books(file); // by somebody who doesn't see the locks
+        ASSERT_TRUE(books.open(QFile::ReadWrite) && books.seek(68));
+        books.write("same", 4);
+    }
+    const QByteArray present = Content(file);
+    QThread::sleep(2);
+    EXPECT_THROW(save.Commit(), DatabaseError);
+    save.Rollback();
+    EXPECT_TRUE(Content(file) == present);
+}
+
 TEST_F(CompanyFileTest, NobodyGoesOnInBooksThatWereRestoredConvertedOrRebuiltMeanwhile) {
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
     Rename("after");

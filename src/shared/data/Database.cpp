@@ -198,8 +198,8 @@ bool Database::IsReplaced() const {
 DatabaseError Database::Problem(int code, const QString& path) const {
     // Of a file that is out of reach for a moment SQLite says that it was moved. And it can't read the journal beside one
     // that was.
-    const bool isMoved =
-        code == SQLITE_READONLY_DBMOVED || code == SQLITE_CONSTRAINT_COMMITHOOK || code == SQLITE_IOERR_FSTAT;
+    const bool isMoved = code == SQLITE_READONLY_DBMOVED || code == SQLITE_CONSTRAINT_COMMITHOOK ||
+                         (code & 0xff) == SQLITE_IOERR;
     const bool isReplaced = isMoved && QFileInfo::exists(fileName) && IsReplaced();
     const int kind = isReplaced ? SQLITE_READONLY : isMoved ? SQLITE_IOERR : code & 0xff;
     const QString named = !path.isEmpty()                                      ? path

@@ -45,14 +45,49 @@ struct OpenFile {
 auto& files = *new std::map<int, OpenFile>;        // of databases on a server; some close last of all
 auto& folders = *new std::map<QByteArray, Server>; // of all databases so far
 
+auto& guards = *new std::map<int, qint64>; // of all open databases: whose locks guard them
+constexpr int Guard = 68;                  // where it stands in the first page (application_id)
+constexpr qint64 Lost = -1;                // others since
+
 constexpr off_t Pending = 0x40000000, Reserved = Pending + 1,
                 Readers = Pending + 2; // the bytes that SQLite locks
 
-Server ServerOf(int file) {
+void ForgetWhatIsRead(int file, off_t size = 0) { // 0: all of it
+    posix_fadvise(file, 0, size, POSIX_FADV_DONTNEED);
+}
+
+std::optional<qint64> GuardOf(int file) {
+    uchar guard[4];
+    if (pread(file, guard, sizeof guard, Guard) != sizeof guard) return {};
+    return qFromBigEndian<quint32>(guard);
+}
+
+// Whether somebody who doesn't see the locks of this computer has taken its user for gone, and works in the books since
+// (Opening.cpp). Nobody does that within a second. The clock goes on while the computer is asleep.
+bool IsShutOut() {
+    static time_t asked = 0;
+    timespec now;
+    clock_gettime(CLOCK_BOOTTIME, &now);
+    const bool hasStoodStill = now.tv_sec - std::exchange(asked, now.tv_sec) > 1;
+    return std::any_of(guards.begin(), guards.end(), [hasStoodStill](auto& open) {
+        auto& [file, guard] = open;
+        if (hasStoodStill && guard != Lost) {
+            ForgetWhatIsRead(file, Guard + 4);
+            if (GuardOf(file).value_or(guard) != guard) guard = Lost;
+        }
+        return guard == Lost;
+    });
+}
+
+// Where locks stay with the mount, half a save may be that of somebody at work, as on a Windows share.
+Server ServerOf(int file, const char* name) {
     struct statfs system;
     if (fstatfs(file, &system) != 0) return None;
     const auto kind = quint32(system.f_type);
-    return kind == 0x6969 ? NFS : kind == 0xff534d42 || kind == 0xfe534d42 || kind == 0x517b ? SMB : None;
+    const bool isSMB = kind == 0xff534d42 || kind == 0xfe534d42 || kind == 0x517b, isNFS = kind == 0x6969,
+               isProgram = kind == 0x65735546;
+    if (isSMB || ((isNFS || isProgram) && !MountWithOwnLocks(QFile::decodeName(name)).isEmpty())) return SMB;
+    return isNFS ? NFS : None;
 }
 
 QByteArray FolderOf(const char* name) {
@@ -113,7 +148,8 @@ int Open(const char* name, int flags, int mode) {
     }
     struct stat found;
     if (file < 0 || fstat(file, &found) != 0 || !S_ISREG(found.st_mode)) return file;
-    const Server server = ServerOf(file);
+    if (HasName(name, ".mdb")) guards[file] = GuardOf(file).value_or(0);
+    const Server server = ServerOf(file, name);
     folders[FolderOf(name)] = server;
     if (server == None) return file;
     files[file] = {server, found.st_dev, found.st_ino, name, flags & ~O_CREAT, connections};
@@ -125,6 +161,7 @@ int Open(const char* name, int flags, int mode) {
 
 int Close(int file) {
     files.erase(file);
+    guards.erase(file);
     return realClose(file);
 }
 
@@ -133,10 +170,6 @@ qint64 LengthNow(int file) { // -1: it can't be told
     return statx(file, "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, STATX_SIZE, &found) == 0
                ? qint64(found.stx_size)
                : -1;
-}
-
-void ForgetWhatIsRead(int file) {
-    posix_fadvise(file, 0, 0, POSIX_FADV_DONTNEED);
 }
 
 // A Windows server forgets the locks of a save when it restarts, or gives up a computer that is asleep. A colleague then
@@ -164,6 +197,9 @@ constexpr int Count = 24, SecondCount = 92;
 constexpr quint32 ManySaves = 1 << 16;
 
 ssize_t Write(int file, const void* from, size_t size, off_t to) {
+    if (IsShutOut()) return Fail();
+    if (const auto books = guards.find(file); books != guards.end() && to == 0)
+        books->second = qFromBigEndian<quint32>(static_cast<const uchar*>(from) + Guard);
     const auto found = files.find(file);
     if (found == files.end() || found->second.Where != SMB) return realWrite(file, from, size, to);
     if (HasLostLocks()) return Fail();
@@ -183,7 +219,7 @@ ssize_t Write(int file, const void* from, size_t size, off_t to) {
 }
 
 int Truncate(int file, off_t size) {
-    return files.contains(file) && HasLostLocks() ? Fail() : realTruncate(file, size);
+    return IsShutOut() || (files.contains(file) && HasLostLocks()) ? Fail() : realTruncate(file, size);
 }
 
 bool IsGone(const char* name) {
@@ -214,6 +250,7 @@ bool IsUndone() {
 // With this a save holds. When the answer of the server gets lost, it is asked again, so that nobody hears of a failure
 // that was none.
 int Unlink(const char* name) {
+    if (IsShutOut()) return Fail();
     if (!IsOnServer(name, "")) return realUnlink(name);
     if (HasLostLocks()) return Fail();
     for (int tries = 0; tries < 3; ++tries)

@@ -416,12 +416,13 @@ TEST_F(ShellWindowsTest, AComputerThatWasSwitchedOffKeepsNobodyOutNorOnFile) {
 
     CompanyDatabase().ExecuteScript(QStringLiteral("DROP INDEX \"Locks By user\""));
     LogInElsewhere("ann");
-    LogInElsewhere("manager");
+    LogInElsewhere("bookkeeper");
     EndSession();
-    User.Expect(QStringLiteral("ann, manager must exit first, since the company's data must be converted to "
-                               "this version.") +
-                    stopped,
-                AnswerYes);
+    User.Expect(
+        QStringLiteral("ann, bookkeeper must exit first, since the company's data must be converted to "
+                       "this version.") +
+            stopped,
+        AnswerYes);
     Consent();
     Enter();
 
