@@ -631,10 +631,11 @@ TEST_F(OfficeTest, NobodyWorksBesideSomebodyWhoDoesNotSeeTheLocksOfOthers) {
     if (qgetenv("KIND") != "smb") GTEST_SKIP() << "NFS 4 has no such mounts";
     AtWork office(Office, [this] {
         LogIn(SystemManager);
-        Tell("open");
-        Await("alone");
-        User.Expect(QStringLiteral("exit the program and start it again"));
-        EXPECT_FALSE(Pay("shut out", 1));
+        const Before asleep(Before::Page, 5, While("open", "alone"));
+        for (int bills : {200, 1}) { // the save in whose midst that is, and the next one
+            User.Expect(QStringLiteral("exit the program and start it again"));
+            EXPECT_FALSE(Pay("shut out", bills));
+        }
         EXPECT_EQ(StartSession(2, SystemManager).InTheWay, QStringList{QStringLiteral("bookkeeper")});
         Tell("refused");
     });
@@ -647,6 +648,7 @@ TEST_F(OfficeTest, NobodyWorksBesideSomebodyWhoDoesNotSeeTheLocksOfOthers) {
         Tell("alone");
         Await("refused");
         EXPECT_TRUE(Pay("alone", 3));
+        EXPECT_EQ(Paid("shut out"), 0);
         ExpectSound();
     });
     EXPECT_EQ(office.End(), 0);
