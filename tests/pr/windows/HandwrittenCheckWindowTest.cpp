@@ -31,6 +31,21 @@ protected:
         EXPECT_TRUE(item.Save());
     }
     static int Cards() { return clsPRTimeCardHeader().RecordCount(); }
+
+    // One of 500.00, up to the last page, where "Finished" does what was chosen
+    frmPRManualCheck& EnterCheck(const char* choice) {
+        CompanyDatabase().Execute(QStringLiteral("INSERT INTO \"PR State Tax\" (State) VALUES ('TX')"));
+        frmPRManualCheck& window = OpenWindow<frmPRManualCheck>();
+        TypeIn(window, "fldCheck", "7001");
+        TypeIn(window, "fldPayee", "2");
+        for (int page = 0; page < 2; ++page) Click(window, "btnNext");
+        TypeIn(window, "fldRegularPay", "500");
+        Click(window, "btnNext");
+        Click(window, choice);
+        User.Expect("Change the check amount to equal the net pay?", AnswerYes);
+        Click(window, "btnNext");
+        return window;
+    }
 };
 
 } // namespace
@@ -222,27 +237,9 @@ TEST_F(HandwrittenCheckWindowTest, AClerkChangesHisMind) {
     EXPECT_EQ(Cards(), 1);
 }
 
-// One of 500.00, up to the page that asks what becomes of it
-static frmPRManualCheck& EnterCheck() {
-    frmPRManualCheck& window = OpenWindow<frmPRManualCheck>();
-    TypeIn(window, "fldCheck", "7001");
-    TypeIn(window, "fldPayee", "2");
-    for (int page = 0; page < 2; ++page) Click(window, "btnNext");
-    TypeIn(window, "fldRegularPay", "500");
-    Click(window, "btnNext");
-    return window;
-}
-
 TEST_F(HandwrittenCheckWindowTest, WhoCanFinishNothingMoreCanCloseIt) {
-    clsPRStateTax state;
-    state.AddNew();
-    state.State = "TX";
-    ASSERT_TRUE(state.Save());
-    frmPRManualCheck& window = EnterCheck();
+    frmPRManualCheck& window = EnterCheck("chkPrint");
     ASSERT_TRUE(window.Lock.Take("M05S2F03"));
-    Click(window, "chkPrint");
-    User.Expect("Change the check amount to equal the net pay?", AnswerYes);
-    Click(window, "btnNext");
     User.Expect("Please press Finished to record this check.");
     window.Close();
     Colleagues().ReturnToWork = [] { return QStringLiteral("The books were replaced."); };
@@ -255,13 +252,9 @@ TEST_F(HandwrittenCheckWindowTest, WhoCanFinishNothingMoreCanCloseIt) {
 }
 
 TEST_F(HandwrittenCheckWindowTest, WhatCouldNotBeFinishedIsFinishedLater) {
-    CompanyDatabase().Execute(QStringLiteral("INSERT INTO \"PR State Tax\" (State) VALUES ('TX')"));
     const ReportTray printer;
     BusyColleague bob;
-    frmPRManualCheck& window = EnterCheck();
-    Click(window, "chkPrint");
-    User.Expect("Change the check amount to equal the net pay?", AnswerYes);
-    Click(window, "btnNext");
+    frmPRManualCheck& window = EnterCheck("chkPrint");
     bob.StandsStill();
     for (int i = 0; i < 2; ++i) User.Expect(InUse, AnswerCancel);
     Click(window, "btnNext");
@@ -273,13 +266,9 @@ TEST_F(HandwrittenCheckWindowTest, WhatCouldNotBeFinishedIsFinishedLater) {
 }
 
 TEST_F(HandwrittenCheckWindowTest, WhatFailsOnceItIsRecordedIsToldWithThat) {
-    CompanyDatabase().Execute(QStringLiteral("INSERT INTO \"PR State Tax\" (State) VALUES ('TX')"));
     const ReportTray printer;
     BusyColleague bob;
-    frmPRManualCheck& window = EnterCheck();
-    Click(window, "chkPrint");
-    User.Expect("Change the check amount to equal the net pay?", AnswerYes);
-    Click(window, "btnNext");
+    frmPRManualCheck& window = EnterCheck("chkPrint");
     bob.StandsStillAfter("SELECT max(\"Starting check\") FROM \"PR History\"");
     User.Expect(InUse + QStringLiteral("\n\n") + WorkIsSaved, AnswerCancel);
     Click(window, "btnNext");
@@ -287,13 +276,9 @@ TEST_F(HandwrittenCheckWindowTest, WhatFailsOnceItIsRecordedIsToldWithThat) {
 }
 
 TEST_F(HandwrittenCheckWindowTest, ACheckOnPaperIsNotPrintedAgainWhateverCannotBeSaved) {
-    CompanyDatabase().Execute(QStringLiteral("INSERT INTO \"PR State Tax\" (State) VALUES ('TX')"));
     const ReportTray printer;
     BusyColleague bob;
-    frmPRManualCheck& window = EnterCheck();
-    Click(window, "optReach1"); // in payroll only
-    User.Expect("Change the check amount to equal the net pay?", AnswerYes);
-    Click(window, "btnNext");
+    frmPRManualCheck& window = EnterCheck("optReach1"); // in payroll only
     const auto failsOnce = [&] {
         bob.Reports();
         User.Expect(InUse, AnswerCancel, [&] { bob.Ends(); });
