@@ -124,11 +124,13 @@ QString TellOfLost(const QStringList& tables) {
     const QList<KnownBackup> backups = KnownBackups();
     return QStringLiteral("Records may be missing in: %1.\n\n").arg(tables.join(QStringLiteral(", "))) +
            (backups.isEmpty()
-                ? QStringLiteral("There is no backup of this company, so please enter again what is missing.")
+                ? QStringLiteral(
+                      "There is no backup of this company, so please enter again what is missing: ")
                 : QStringLiteral(
                       "If you can enter again what came after the latest backup, restore it.  It was "
-                      "made on %1.")
-                      .arg(backups.first().Text()));
+                      "made on %1.  Otherwise, ")
+                      .arg(backups.first().Text())) +
+           QStringLiteral("see \"Records are missing after a repair\" in the help.");
 }
 
 QString Rebuild(const QString& path) {

@@ -37,7 +37,8 @@ struct Computer {
     QString Books() const { return QLatin1String(Share) + QStringLiteral("/books"); }
     QString File(const char* name) const { return Books() + u'/' + QLatin1String(name); }
 };
-constexpr Computer Office{"office", "/mnt", 1001}, Yard{"yard", "/media", 1002};
+constexpr Computer Office{"office", "/mnt", 1001}, Yard{"yard", "/media", 1002},
+    Alone{"yard", "/run/alone", 1002}; // sees no locks of others
 
 // What one computer tells the test or the other one, not through the share.
 QString SignOf(const char* event) {
@@ -282,31 +283,38 @@ TEST_F(OfficeTest, TwoPostAndReadAtTheSameTime) {
             LogIn(QLatin1String(own));
             Tell(own);
             Await(others);
+            const int before = Paid(own);
             for (int run = 1, seen = 0; run <= runs; ++run) {
                 EXPECT_TRUE(Pay(own, bills));
-                EXPECT_EQ(Paid(own), run * bills);
+                EXPECT_EQ(Paid(own), before + run * bills);
                 const int theirs = Paid(others);
                 EXPECT_GE(theirs, seen) << "what was posted stays";
                 seen = theirs;
             }
         };
     };
-    AtWork office(Office, work("Manager", "Bookkeeper")), yard(Yard, work("Bookkeeper", "Manager"));
-    EXPECT_EQ(yard.End(), 0);
-    EXPECT_EQ(office.End(), 0);
-    AtWork later(Office, [] {
-        LogIn(SystemManager);
-        EXPECT_EQ(Paid("Manager"), runs * bills);
-        EXPECT_EQ(Paid("Bookkeeper"), runs * bills);
-        EXPECT_EQ(
-            CompanyDatabase()
-                .QueryValue(QStringLiteral("SELECT count(DISTINCT Reference) FROM \"GL Postings\" WHERE "
-                                           "Description IN ('Manager', 'Bookkeeper')"))
-                .ToInt(),
-            2 * runs);
-        ExpectSound();
-    });
-    EXPECT_EQ(later.End(), 0);
+    int all = 0; // of each
+    for (const auto& [first, second] : {std::pair(Office, Yard), std::pair(Alone, Alone)}) {
+        RemoveSigns();
+        AtWork manager(first, work("Manager", "Bookkeeper")),
+            bookkeeper(second, work("Bookkeeper", "Manager"));
+        EXPECT_EQ(bookkeeper.End(), 0);
+        EXPECT_EQ(manager.End(), 0);
+        all += runs;
+        AtWork later(Office, [all] {
+            LogIn(SystemManager);
+            EXPECT_EQ(Paid("Manager"), all * bills);
+            EXPECT_EQ(Paid("Bookkeeper"), all * bills);
+            EXPECT_EQ(
+                CompanyDatabase()
+                    .QueryValue(QStringLiteral("SELECT count(DISTINCT Reference) FROM \"GL Postings\" WHERE "
+                                               "Description IN ('Manager', 'Bookkeeper')"))
+                    .ToInt(),
+                2 * all);
+            ExpectSound();
+        });
+        EXPECT_EQ(later.End(), 0);
+    }
 }
 
 TEST_F(OfficeTest, NobodySeesASaveThatWasCutShort) {
@@ -639,7 +647,7 @@ TEST_F(OfficeTest, NobodyWorksBesideSomebodyWhoDoesNotSeeTheLocksOfOthers) {
         EXPECT_EQ(StartSession(2, SystemManager).InTheWay, QStringList{QStringLiteral("bookkeeper")});
         Tell("refused");
     });
-    AtWork yard({"yard", "/run/alone", Yard.User}, [] {
+    AtWork yard(Alone, [] {
         Await("open");
         EXPECT_EQ(Security().Open(), QString());
         EXPECT_EQ(StartSession(2, Bookkeeper).InTheWay, QStringList{QStringLiteral("manager")});

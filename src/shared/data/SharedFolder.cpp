@@ -261,9 +261,11 @@ int Unlink(const char* name) {
 // Whether somebody has renamed books that are open here. SQLite asks for their name before each save, and before it plays
 // back a journal, which is that of the others then. This computer may remember a former answer: by NFS until it looks at
 // the folder, on a Windows share as long as it has them open alone. There it can't open them once more.
+// Where locks stay with the mount, they belong to the program: it would lose them in the midst of a save if it opened the
+// books once more and closed them.
 bool AreRenamed(const char* books) {
     const QByteArray folder = FolderOf(books);
-    if (folders[folder] == NFS) {
+    if (folders[folder] == NFS || !MountWithOwnLocks(QFile::decodeName(folder)).isEmpty()) {
         struct statx present;
         statx(AT_FDCWD, folder.constData(), AT_STATX_FORCE_SYNC, STATX_MTIME, &present);
     } else if (const int file = realOpen(books, O_RDONLY | O_CLOEXEC, 0); file >= 0) {
