@@ -72,7 +72,7 @@ bool IsShutOut() {
     return std::any_of(guards.begin(), guards.end(), [hasStoodStill](auto& open) {
         auto& [file, guard] = open;
         if (hasStoodStill && guard != Lost) {
-            ForgetWhatIsRead(file, Guard + 4);
+            ForgetWhatIsRead(file, 1 << 16); // Linux forgets only whole pages
             if (GuardOf(file).value_or(guard) != guard) guard = Lost;
         }
         return guard == Lost;
