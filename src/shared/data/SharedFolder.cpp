@@ -42,8 +42,12 @@ struct OpenFile {
     qint64 HalfSince = 0;                 // it was found here
     bool IsSame(const OpenFile& other) const { return Disk == other.Disk && File == other.File; }
 };
-auto& files = *new std::map<int, OpenFile>;        // of databases on a server; some close last of all
-auto& folders = *new std::map<QByteArray, Server>; // of all databases so far
+auto& files = *new std::map<int, OpenFile>; // of databases on a server; some close last of all
+struct Folder {
+    Server Where = None;
+    bool KeepsLocks = false; // to its mount
+};
+auto& folders = *new std::map<QByteArray, Folder>; // of all databases so far
 
 auto& guards = *new std::map<int, qint64>; // of all open databases: whose locks guard them
 constexpr int Guard = 68;                  // where it stands in the first page (application_id)
@@ -80,14 +84,15 @@ bool IsShutOut() {
 }
 
 // Where locks stay with the mount, half a save may be that of somebody at work, as on a Windows share.
-Server ServerOf(int file, const char* name) {
+Folder FolderWith(int file, const char* name) {
     struct statfs system;
-    if (fstatfs(file, &system) != 0) return None;
+    if (fstatfs(file, &system) != 0) return {};
     const auto kind = quint32(system.f_type);
     const bool isSMB = kind == 0xff534d42 || kind == 0xfe534d42 || kind == 0x517b, isNFS = kind == 0x6969,
                isProgram = kind == 0x65735546;
-    if (isSMB || ((isNFS || isProgram) && !MountWithOwnLocks(QFile::decodeName(name)).isEmpty())) return SMB;
-    return isNFS ? NFS : None;
+    const bool keepsLocks =
+        (isSMB || isNFS || isProgram) && !MountWithOwnLocks(QFile::decodeName(name)).isEmpty();
+    return {isSMB || keepsLocks ? SMB : isNFS ? NFS : None, keepsLocks};
 }
 
 QByteArray FolderOf(const char* name) {
@@ -102,7 +107,7 @@ bool HasName(const char* name, const char* ending) {
 bool IsOnServer(const char* name, const char* ending) {
     if (files.empty() || !HasName(name, ending)) return false; // each read asks, on a disk too
     const auto folder = folders.find(FolderOf(name));
-    return folder != folders.end() && folder->second != None;
+    return folder != folders.end() && folder->second.Where != None;
 }
 
 bool IsJournal(const char* name) {
@@ -143,16 +148,15 @@ int Open(const char* name, int flags, int mode) {
         // Somebody has left it who can't share it.
         if (file < 0 && errno == EACCES && flags & O_CREAT && realUnlink(name) == 0)
             file = realOpen(name, flags, mode);
-        if (file >= 0 && folders[FolderOf(name)] == SMB) files[file] = {.Where = SMB, .Name = name};
+        if (file >= 0 && folders[FolderOf(name)].Where == SMB) files[file] = {.Where = SMB, .Name = name};
         return file;
     }
     struct stat found;
     if (file < 0 || fstat(file, &found) != 0 || !S_ISREG(found.st_mode)) return file;
     if (HasName(name, ".mdb")) guards[file] = GuardOf(file).value_or(0);
-    const Server server = ServerOf(file, name);
-    folders[FolderOf(name)] = server;
-    if (server == None) return file;
-    files[file] = {server, found.st_dev, found.st_ino, name, flags & ~O_CREAT, connections};
+    const Folder folder = folders[FolderOf(name)] = FolderWith(file, name);
+    if (folder.Where == None) return file;
+    files[file] = {folder.Where, found.st_dev, found.st_ino, name, flags & ~O_CREAT, connections};
     if (HasName(name, ".mdb"))
         if (const int journal = OpenJournal((name + QByteArray("-journal")).constData()); journal >= 0)
             realClose(journal);
@@ -264,10 +268,10 @@ int Unlink(const char* name) {
 // Where locks stay with the mount, they belong to the program: it would lose them in the midst of a save if it opened the
 // books once more and closed them.
 bool AreRenamed(const char* books) {
-    const QByteArray folder = FolderOf(books);
-    if (folders[folder] == NFS || !MountWithOwnLocks(QFile::decodeName(folder)).isEmpty()) {
+    const QByteArray name = FolderOf(books);
+    if (const Folder& folder = folders[name]; folder.Where == NFS || folder.KeepsLocks) {
         struct statx present;
-        statx(AT_FDCWD, folder.constData(), AT_STATX_FORCE_SYNC, STATX_MTIME, &present);
+        statx(AT_FDCWD, name.constData(), AT_STATX_FORCE_SYNC, STATX_MTIME, &present);
     } else if (const int file = realOpen(books, O_RDONLY | O_CLOEXEC, 0); file >= 0) {
         realClose(file);
     } else if (errno == EINVAL) {
