@@ -16,6 +16,7 @@
 #include <QCryptographicHash>
 #include <QDir>
 #include <QFileInfo>
+#include <QRandomGenerator>
 #include <QRegularExpression>
 #include <QThread>
 #include <QUrl>
@@ -96,9 +97,10 @@ void EndOwnSessions() {
     });
 }
 
-// What the session file of a user tells, in the lines of QLockFile, which older programs use, and last the mount whose
-// locks nobody else sees. It is neither locked nor kept open: on a Windows share (SMB) nobody else could read it then,
-// and when a computer is switched off the server would hold on to it for hours.
+// What the session file of a user tells, in the lines of QLockFile, which older programs use, then the mount whose locks
+// nobody else sees, and last the way to the folder (WayTo), which older programs don't tell. It is neither locked nor kept
+// open: on a Windows share (SMB) nobody else could read it then, and when a computer is switched off the server would hold
+// on to it for hours.
 // A file without lines is just being written, or a crash has kept it so: it counts as another computer's.
 class SessionHolder {
 public:
@@ -122,9 +124,15 @@ public:
     bool IsThisProgram() const { return IsThere() && ownSessions.value(file) == lines; }
     // Of another computer only its user knows whether it has stopped.
     bool IsAtWork() const { return IsThere() && (!IsHere() || Runs()); }
-    // With those who work on this computer through that mount; blank: with all whose locks everybody sees.
-    bool SharesLocks(const QString& mount) const {
-        return lines.value(5) == mount && (mount.isEmpty() || IsHere());
+    // With a session of this program that has these lines
+    bool SharesLocks(const QStringList& own) const {
+        const QString way = lines.value(6);
+        return lines.value(5) == own[5] &&
+               (own[5].isEmpty() ? way.isEmpty() || own[6].isEmpty() || way == own[6] : IsHere());
+    }
+    // If they don't: whether it is that computer which must be connected otherwise, not this one
+    bool IsWrong(const QStringList& own) const {
+        return own[5].isEmpty() && (!lines.value(5).isEmpty() || lines.value(6) == LeasedSMB);
     }
     void End() const { EndSessionIn(file, lines); }
 
@@ -156,24 +164,25 @@ QStringList OwnLines() {
             QSysInfo::machineHostName(),
             QString::fromLatin1(QSysInfo::machineUniqueId()),
             QString::fromLatin1(QSysInfo::bootUniqueId()),
-            MountWithOwnLocks(Session().DataPath)};
+            MountWithOwnLocks(Session().DataPath),
+            WayTo(Session().DataPath)};
 }
 
 // Two would damage the books if one of them didn't see that the other one saves.
 OpeningResult KeepApart() {
-    const QString mount = MountWithOwnLocks(Session().DataPath);
+    const QStringList own = OwnLines();
     QString wrong = QSysInfo::machineHostName();
     QStringList others;
     for (const QString& user : OthersAtWork()) {
         SessionHolder holder(user);
         // It may just be being written.
-        for (int tries = 0; holder.IsBlank() && !holder.SharesLocks(mount) && tries < 20; ++tries) {
+        for (int tries = 0; holder.IsBlank() && !holder.SharesLocks(own) && tries < 20; ++tries) {
             QThread::msleep(100);
             holder = SessionHolder(user);
         }
-        if (holder.SharesLocks(mount)) continue;
+        if (holder.SharesLocks(own)) continue;
         others << user;
-        if (mount.isEmpty()) wrong = holder.Computer();
+        if (holder.IsWrong(own)) wrong = holder.Computer();
     }
     if (others.isEmpty()) return {};
     return {Opened::InUse,
@@ -185,8 +194,23 @@ OpeningResult KeepApart() {
             others};
 }
 
-// Who was taken for gone may still have the books open, by locks that nobody here sees. He can save nothing more. The
-// books tell whose locks guarded them last: 0 for those that everybody sees.
+// The books tell whose locks guard them: those of a mount, or those that everybody sees. These have the number 0, and less
+// since somebody was taken for gone by them.
+void BeginAnew(const QString& books, int guard) {
+    BeginAnew(books);
+    Database(books).ExecuteScript(QStringLiteral("PRAGMA application_id = %1").arg(guard));
+}
+
+// Who was taken for gone may still have the books open, and doesn't see what is saved there. He can save nothing more.
+void ShutOut(const QString& books) {
+    if (!QFileInfo::exists(books)) return;
+    try {
+        BeginAnew(books, -QRandomGenerator::global()->bounded(1, std::numeric_limits<int>::max()));
+    } catch (const DatabaseError& problem) {
+        if (!problem.IsDamage()) throw; // nobody can work in them
+    }
+}
+
 void ShutOutOtherLocks() {
     Database& books = CompanyDatabase();
     const QStringList own = OwnLines();
@@ -198,7 +222,7 @@ void ShutOutOtherLocks() {
                                 .left(7)
                                 .toInt(nullptr, 16);
     const auto isGuarded = [&] {
-        return books.QueryValue(QStringLiteral("PRAGMA application_id")).ToInt() == guard;
+        return qMax(0, books.QueryValue(QStringLiteral("PRAGMA application_id")).ToInt()) == guard;
     };
     if (!isGuarded()) {
         const QString file = books.FileName();
@@ -206,9 +230,9 @@ void ShutOutOtherLocks() {
         const FileReplacement oneByOne(ReplacementLock());
         books.Open(file);
         if (!isGuarded()) {
-            BeginAnew(file);
+            books.Close();
+            BeginAnew(file, guard);
             books.Open(file);
-            books.ExecuteScript(QStringLiteral("PRAGMA application_id = %1").arg(guard));
         }
     }
     if (books.IsReplaced()) books.Open(books.FileName());
@@ -422,7 +446,11 @@ void EndSession() {
 }
 
 void ForgetSession(const QString& user) {
-    SessionHolder(user).End(); // the locks go when they are in somebody's way
+    const SessionHolder holder(user);
+    // Who is let in already was kept apart from him.
+    if (!CompanyDatabase().IsOpen() && holder.IsAtWork() && !holder.SharesLocks(OwnLines()))
+        ShutOut(CompanyDatabasePath());
+    holder.End(); // the locks go when they are in somebody's way
 }
 
 bool IsElsewhere(const QString& user) {

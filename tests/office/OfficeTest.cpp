@@ -38,7 +38,9 @@ struct Computer {
     QString File(const char* name) const { return Books() + u'/' + QLatin1String(name); }
 };
 constexpr Computer Office{"office", "/mnt", 1001}, Yard{"yard", "/media", 1002},
-    Alone{"yard", "/run/alone", 1002}; // sees no locks of others
+    Beside{"yard", "/run/beside", 1002}, // keeps nothing to itself
+    Alone{"yard", "/run/alone", 1002},   // sees no locks of others
+    Server{"server", "/srv", 1003};      // has the folder
 
 // What one computer tells the test or the other one, not through the share.
 QString SignOf(const char* event) {
@@ -294,7 +296,8 @@ TEST_F(OfficeTest, TwoPostAndReadAtTheSameTime) {
         };
     };
     int all = 0; // of each
-    for (const auto& [first, second] : {std::pair(Office, Yard), std::pair(Alone, Alone)}) {
+    for (const auto& [first, second] :
+         {std::pair(Office, Yard), std::pair(Alone, Alone), std::pair(Server, Beside)}) {
         RemoveSigns();
         AtWork manager(first, work("Manager", "Bookkeeper")),
             bookkeeper(second, work("Bookkeeper", "Manager"));
@@ -635,32 +638,40 @@ TEST_F(OfficeTest, WhoeverHasRenamedBooksOpenIsToldAndLeavesTheOthersAlone) {
     EXPECT_EQ(yard.End(), 0);
 }
 
-TEST_F(OfficeTest, NobodyWorksBesideSomebodyWhoDoesNotSeeTheLocksOfOthers) {
+TEST_F(OfficeTest, NobodyWorksBesideSomebodyWhoseSavesHeDoesNotSee) {
     if (qgetenv("KIND") != "smb") GTEST_SKIP() << "NFS 4 has no such mounts";
-    AtWork office(Office, [this] {
-        LogIn(SystemManager);
-        const Before asleep(Before::Page, 5, While("open", "alone"));
-        for (int bills : {200, 1}) { // the save in whose midst that is, and the next one
-            User.Expect(QStringLiteral("exit the program and start it again"));
-            EXPECT_FALSE(Pay("shut out", bills));
-        }
-        EXPECT_EQ(StartSession(2, SystemManager).InTheWay, QStringList{QStringLiteral("bookkeeper")});
-        Tell("refused");
-    });
-    AtWork yard(Alone, [] {
-        Await("open");
-        EXPECT_EQ(Security().Open(), QString());
-        EXPECT_EQ(StartSession(2, Bookkeeper).InTheWay, QStringList{QStringLiteral("manager")});
-        ForgetSession(SystemManager); // since his computer seems to have stopped
-        LogIn(Bookkeeper);
-        Tell("alone");
-        Await("refused");
-        EXPECT_TRUE(Pay("alone", 3));
-        EXPECT_EQ(Paid("shut out"), 0);
-        ExpectSound();
-    });
-    EXPECT_EQ(office.End(), 0);
-    EXPECT_EQ(yard.End(), 0);
+    int saved = 0;
+    for (const auto& [asleep, next] :
+         {std::pair(Office, Alone), std::pair(Yard, Server), std::pair(Server, Yard)}) {
+        RemoveSigns();
+        AtWork first(asleep, [this] {
+            LogIn(SystemManager);
+            const Before asleep(Before::Page, 5, While("open", "alone"));
+            for (int bills : {200, 1}) { // the save in whose midst that is, and the next one
+                User.Expect(QStringLiteral("exit the program and start it again"));
+                EXPECT_FALSE(Pay("shut out", bills));
+            }
+            EXPECT_EQ(StartSession(2, SystemManager).InTheWay, QStringList{QStringLiteral("bookkeeper")});
+            Tell("refused");
+        });
+        AtWork second(next, [&saved] {
+            Await("open");
+            EXPECT_EQ(Security().Open(), QString());
+            EXPECT_EQ(StartSession(2, Bookkeeper).InTheWay, QStringList{QStringLiteral("manager")});
+            QThread::sleep(2);            // while the question is answered
+            ForgetSession(SystemManager); // since his computer seems to have stopped
+            LogIn(Bookkeeper);
+            Tell("alone");
+            Await("refused");
+            EXPECT_TRUE(Pay("alone", 3));
+            EXPECT_EQ(Paid("alone"), saved + 3);
+            EXPECT_EQ(Paid("shut out"), 0);
+            ExpectSound();
+        });
+        EXPECT_EQ(first.End(), 0) << asleep.Share;
+        EXPECT_EQ(second.End(), 0) << next.Share;
+        saved += 3;
+    }
 }
 
 class SleepTest : public OfficeTest {

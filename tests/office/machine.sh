@@ -1,7 +1,7 @@
 #!/bin/bash
 # The first program of the machine that run.sh starts. /mnt is the share, of Samba (KIND=smb) or of an NFS server, with
-# its ordinary options. /media is the same share as a second computer has it, over a network cable of its own; /run/alone
-# also, but (smb) others don't see its locks.
+# its ordinary options. /media is the same share as a second computer has it, over a network cable of its own. So are, for
+# smb, /run/beside, which keeps nothing to itself, and /run/alone, whose locks others don't see.
 # Each program that is started takes a second here, so there are few of them.
 export PATH=/usr/sbin:/usr/bin:/sbin:/bin LANG=C.UTF-8 QT_QPA_PLATFORM=offscreen
 mount -t hostfs results /opt -o "$RESULTS"
@@ -9,7 +9,7 @@ exec >/opt/log 2>&1
 mount -t proc proc /proc
 mount -t tmpfs new /run
 mount -t tmpfs -o size=200m new /srv # a test fills it
-mkdir -m 777 /run/{tmp,alone}
+mkdir -m 777 /run/{tmp,beside,alone}
 mkdir -m 2770 /srv/books # for all in its group
 export TMPDIR=/run/tmp
 
@@ -48,6 +48,8 @@ start_smb() {
     path = /srv
     read only = no
     guest ok = yes
+    create mask = 0660
+    directory mask = 0770
 F
     smbd -D -l /run/samba -s /run/samba/smb.conf
     until (: </dev/tcp/127.0.0.1/445) 2>/dev/null; do sleep 0.2; done
@@ -77,6 +79,7 @@ export -f "mount_$KIND"
 nsenter --net=/run/netns/second unshare --uts bash -c "
     echo second >/proc/sys/kernel/hostname # an NFS server knows its clients by their names
     mount_$KIND 192.168.77.1 /media
+    mount_$KIND 192.168.77.1 /run/beside nolease
     mount_$KIND 192.168.77.1 /run/alone nobrl"
 
 cd /

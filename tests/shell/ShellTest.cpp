@@ -141,19 +141,25 @@ TEST_F(ProgramTest, ASessionCountsWhileItsProgramRunsAndOfAnotherComputerUntilSo
 }
 
 TEST_F(ProgramTest, NobodyWorksBesideSomebodyWhoDoesNotSeeTheLocksOfOthers) {
-    ASSERT_EQ(StartSession(2, SystemManager).State, Opened::Yes);
+    const auto annWorks = [this](const char* connection) {
+        EndSession();
+        WriteFile(InData("TW002-ann.session"), QByteArray("1\ntrestlewood\nyard-office\n\n\n") + connection);
+        return StartSession(2, SystemManager);
+    };
+    // On the server too; by SMB with "nolease"; with an older program
+    for (const char* connection : {"\nother", "\n", ""}) EXPECT_EQ(annWorks(connection).State, Opened::Yes);
     const QString path = CompanyDatabasePath();
-    EndSession();
-    Database hers(path); // by a mount that keeps its locks to itself
-    hers.ExecuteScript(QStringLiteral("PRAGMA application_id = 57"));
-    WriteFile(InData("TW002-ann.session"), "1\ntrestlewood\nyard-office\n\n\n0:57");
-    const OpeningResult refused = StartSession(2, SystemManager);
-    EXPECT_EQ(refused.InTheWay, QStringList{QStringLiteral("ann")});
-    EXPECT_TRUE(refused.Reason.contains(u"yard-office"));
-    hers.ExecuteScript(QStringLiteral("DELETE FROM Locks"));
-    ForgetSession(QStringLiteral("ann"));
-    EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Yes);
-    EXPECT_THROW(hers.ExecuteScript(QStringLiteral("DELETE FROM Locks")), DatabaseError);
+    // By a mount that keeps its locks to itself; by SMB
+    for (const char* connection : {"0:57", "\nSMB"}) {
+        const OpeningResult refused = annWorks(connection);
+        EXPECT_EQ(refused.InTheWay, QStringList{QStringLiteral("ann")});
+        EXPECT_TRUE(refused.Reason.contains(u"yard-office"));
+        Database hers(path);
+        ForgetSession(QStringLiteral("ann"));
+        EXPECT_THROW(hers.ExecuteScript(QStringLiteral("DELETE FROM Locks")), DatabaseError);
+        hers.Close();
+        EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Yes);
+    }
 }
 
 TEST_F(ProgramTest, ASessionThatBeginsWhileAnotherEndsStays) {

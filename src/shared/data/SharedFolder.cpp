@@ -49,9 +49,16 @@ struct Folder {
 };
 auto& folders = *new std::map<QByteArray, Folder>; // of all databases so far
 
-auto& guards = *new std::map<int, qint64>; // of all open databases: whose locks guard them
-constexpr int Guard = 68;                  // where it stands in the first page (application_id)
-constexpr qint64 Lost = -1;                // others since
+// The first page counts the saves, in two places, and tells whose locks guard the database (Opening.cpp).
+constexpr int Count = 24, SecondCount = 92, Guard = 68;
+struct Mark {
+    quint32 Saves = 0, Guard = 0;
+    bool IsLost = false; // others guard it since
+    static Mark From(const uchar* page) {
+        return {qFromBigEndian<quint32>(page + Count), qFromBigEndian<quint32>(page + ::Guard)};
+    }
+};
+auto& marks = *new std::map<int, Mark>; // of all open databases
 
 constexpr off_t Pending = 0x40000000, Reserved = Pending + 1,
                 Readers = Pending + 2; // the bytes that SQLite locks
@@ -60,27 +67,33 @@ void ForgetWhatIsRead(int file, off_t size = 0) { // 0: all of it
     posix_fadvise(file, 0, size, POSIX_FADV_DONTNEED);
 }
 
-std::optional<qint64> GuardOf(int file) {
-    uchar guard[4];
-    if (pread(file, guard, sizeof guard, Guard) != sizeof guard) return {};
-    return qFromBigEndian<quint32>(guard);
+std::optional<Mark> MarkOf(int file) {
+    uchar page[SecondCount];
+    if (pread(file, page, sizeof page, 0) != sizeof page) return {};
+    return Mark::From(page);
 }
 
-// Whether somebody who doesn't see the locks of this computer has taken its user for gone, and works in the books since
-// (Opening.cpp). Nobody does that within a second. The clock goes on while the computer is asleep.
-bool IsShutOut() {
-    static time_t asked = 0;
+// A mount that keeps its locks to itself, or a share that this computer had open alone, doesn't notice what somebody saves
+// who comes another way. He may even have taken this user for gone, and work in the books since. So the first page is read
+// anew at the beginning of each save, and when the last look was more than a second ago: nobody does that faster. The clock
+// goes on while the computer is asleep.
+void LookForOthers(bool begins = false) {
+    static time_t looked = 0;
     timespec now;
     clock_gettime(CLOCK_BOOTTIME, &now);
-    const bool hasStoodStill = now.tv_sec - std::exchange(asked, now.tv_sec) > 1;
-    return std::any_of(guards.begin(), guards.end(), [hasStoodStill](auto& open) {
-        auto& [file, guard] = open;
-        if (hasStoodStill && guard != Lost) {
-            ForgetWhatIsRead(file, 1 << 16); // Linux forgets only whole pages
-            if (GuardOf(file).value_or(guard) != guard) guard = Lost;
-        }
-        return guard == Lost;
-    });
+    if (!begins && now.tv_sec - looked <= 1) return;
+    looked = now.tv_sec;
+    for (auto& [file, mark] : marks) {
+        ForgetWhatIsRead(file, 1 << 16); // Linux forgets only whole pages
+        const Mark present = MarkOf(file).value_or(mark);
+        if (present.Saves != mark.Saves) ForgetWhatIsRead(file);
+        mark = {present.Saves, mark.Guard, mark.IsLost || present.Guard != mark.Guard};
+    }
+}
+
+bool IsShutOut(bool begins = false) {
+    LookForOthers(begins);
+    return std::any_of(marks.begin(), marks.end(), [](const auto& open) { return open.second.IsLost; });
 }
 
 // Where locks stay with the mount, half a save may be that of somebody at work, as on a Windows share.
@@ -144,16 +157,19 @@ int Open(const char* name, int flags, int mode) {
     // Only what may not be written is opened to read it. SQLite would do that after every error but EISDIR, and no save
     // would succeed then until the program ends, though the server has only restarted.
     if (file < 0 && errno != EACCES && errno != EPERM && errno != EROFS && errno != EINTR) errno = EISDIR;
-    if (IsJournal(name)) {
-        // Somebody has left it who can't share it.
-        if (file < 0 && errno == EACCES && flags & O_CREAT && realUnlink(name) == 0)
+    if (file < 0 && errno == EACCES && flags & O_CREAT && HasName(name, ".mdb-journal")) {
+        if (realUnlink(name) == 0) // somebody has left it who can't share it
             file = realOpen(name, flags, mode);
+        else
+            errno = EACCES;
+    }
+    if (IsJournal(name)) {
         if (file >= 0 && folders[FolderOf(name)].Where == SMB) files[file] = {.Where = SMB, .Name = name};
         return file;
     }
     struct stat found;
     if (file < 0 || fstat(file, &found) != 0 || !S_ISREG(found.st_mode)) return file;
-    if (HasName(name, ".mdb")) guards[file] = GuardOf(file).value_or(0);
+    if (HasName(name, ".mdb")) marks[file] = MarkOf(file).value_or(Mark());
     const Folder folder = folders[FolderOf(name)] = FolderWith(file, name);
     if (folder.Where == None) return file;
     files[file] = {folder.Where, found.st_dev, found.st_ino, name, flags & ~O_CREAT, connections};
@@ -165,7 +181,7 @@ int Open(const char* name, int flags, int mode) {
 
 int Close(int file) {
     files.erase(file);
-    guards.erase(file);
+    marks.erase(file);
     return realClose(file);
 }
 
@@ -195,15 +211,14 @@ int Fail() {
     return -1;
 }
 
-// The first page counts the saves, in two places. Whoever undoes half a save counts many: so its owner finds out, whatever
-// was saved since, and nobody takes what he has read of it for the present books.
-constexpr int Count = 24, SecondCount = 92;
+// Whoever undoes half a save counts many: so its owner finds out, whatever was saved since, and nobody takes what he has read
+// of it for the present books.
 constexpr quint32 ManySaves = 1 << 16;
 
 ssize_t Write(int file, const void* from, size_t size, off_t to) {
     if (IsShutOut()) return Fail();
-    if (const auto books = guards.find(file); books != guards.end() && to == 0)
-        books->second = qFromBigEndian<quint32>(static_cast<const uchar*>(from) + Guard);
+    if (const auto books = marks.find(file); books != marks.end() && to == 0)
+        books->second = Mark::From(static_cast<const uchar*>(from));
     const auto found = files.find(file);
     if (found == files.end() || found->second.Where != SMB) return realWrite(file, from, size, to);
     if (HasLostLocks()) return Fail();
@@ -284,6 +299,7 @@ bool AreRenamed(const char* books) {
 }
 
 int Stat(const char* name, struct stat* found) {
+    LookForOthers(); // SQLite comes here before it asks whether others have saved
     // No file here has a "-wal", and each read would ask the server.
     if (IsOnServer(name, ".mdb-wal") || (IsOnServer(name, ".mdb") && AreRenamed(name))) {
         errno = ENOENT;
@@ -414,6 +430,8 @@ int Control(int file, int command, ...) {
     const auto found = files.find(file);
     const Server where = found == files.end() ? None : found->second.Where;
     auto& lock = *static_cast<struct flock*>(argument);
+    if (command == F_SETLK && lock.l_type == F_WRLCK && lock.l_start == Reserved && IsShutOut(true))
+        return Fail();
     if (where == SMB && command == F_SETLK) return LockOnSMB(file, lock);
     if (where == NFS && command == F_SETLK) return LockOnNFS(file, lock);
     // Linux finds out whether somebody saves by taking his lock for a moment. Two who ask at the same time must not take
@@ -428,30 +446,48 @@ template <class Call> void Replace(const char* name, Call*& real, Call* ours) {
     system->xSetSystemCall(system, name, reinterpret_cast<sqlite3_syscall_ptr>(ours));
 }
 
+// As Linux has it, whatever was asked for: NFS 4 ignores "nolock".
+struct Mount {
+    explicit Mount(const QString& folder) {
+        struct stat found;
+        if (stat(QFile::encodeName(folder).constData(), &found) != 0) return;
+        const QString number = QStringLiteral("%1:%2").arg(major(found.st_dev)).arg(minor(found.st_dev));
+        for (const QString& mount : ReadLines(QStringLiteral("/proc/self/mountinfo"))) {
+            const QStringList fields =
+                mount.split(u' '); // "36 35 0:57 / /srv/books rw - cifs //server/books rw,nobrl"
+            if (fields.value(2) != number) continue;
+            Number = number;
+            Kind = fields.value(fields.indexOf(u"-", 6) + 1);
+            Options = fields.last().split(u',');
+            return;
+        }
+    }
+    bool Is(const char* kind) const { return Kind.startsWith(QLatin1String(kind)); }
+    bool Has(const char* option) const { return Options.contains(QLatin1String(option)); }
+
+    QString Number, Kind;
+    QStringList Options;
+};
+
 } // namespace
 
 int ConnectionsToServers() {
     return Connections();
 }
 
-// What Linux says of the mount counts: NFS 4 ignores "nolock".
 QString MountWithOwnLocks(const QString& folder) {
-    struct stat found;
-    if (stat(QFile::encodeName(folder).constData(), &found) != 0) return {};
-    const QString number = QStringLiteral("%1:%2").arg(major(found.st_dev)).arg(minor(found.st_dev));
-    for (const QString& mount : ReadLines(QStringLiteral("/proc/self/mountinfo"))) {
-        const QStringList fields =
-            mount.split(u' '); // "36 35 0:57 / /srv/books rw - cifs //server/books rw,nobrl"
-        if (fields.value(2) != number) continue;
-        const QString kind = fields.value(fields.indexOf(u"-", 6) + 1);
-        const auto is = [&kind](const char* other) { return kind.startsWith(QLatin1String(other)); };
-        const QStringList options = fields.last().split(u',');
-        const auto has = [&options](const char* option) { return options.contains(QLatin1String(option)); };
-        const bool isProgram =
-            is("fuse") && !is("fuseblk") && !is("fuse.mergerfs") && !is("fuse.glusterfs") && !is("fuse.ceph");
-        if (isProgram || has("nobrl") || has("local_lock=all") || has("local_lock=posix")) return number;
-    }
-    return {};
+    const Mount mount(folder);
+    const bool isProgram = mount.Is("fuse") && !mount.Is("fuseblk") && !mount.Is("fuse.mergerfs") &&
+                           !mount.Is("fuse.glusterfs") && !mount.Is("fuse.ceph");
+    return isProgram || mount.Has("nobrl") || mount.Has("local_lock=all") || mount.Has("local_lock=posix")
+               ? mount.Number
+               : QString();
+}
+
+QString WayTo(const QString& folder) {
+    const Mount mount(folder);
+    if (!mount.Is("cifs") && !mount.Is("smb3")) return QStringLiteral("other");
+    return mount.Has("nolease") ? QString() : LeasedSMB;
 }
 
 void MindSharedFolders() {
@@ -470,6 +506,9 @@ int ConnectionsToServers() {
     return 0;
 }
 QString MountWithOwnLocks(const QString&) {
+    return {};
+}
+QString WayTo(const QString&) {
     return {};
 }
 void MindSharedFolders() {}

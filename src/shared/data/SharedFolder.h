@@ -23,3 +23,9 @@ int ConnectionsToServers();
 // mounts (FUSE), as sshfs does. Only who works through the same mount sees them. Gives its number; blank: everybody does.
 // Drives of the computer itself and clusters are good.
 QString MountWithOwnLocks(const QString& folder);
+
+// A Windows share (SMB) lets a computer that is alone in a file keep its locks and pages to itself (a lease). Samba ends that
+// when somebody else comes by SMB, but not when he works on the server itself or comes by NFS. So these two ways don't go
+// together. Blank, a share mounted with "nolease", goes with both.
+QString WayTo(const QString& folder);
+inline const QString LeasedSMB = QStringLiteral("SMB");
