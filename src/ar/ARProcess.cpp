@@ -199,10 +199,11 @@ void Run::Post(const clsARInvoice& invoice, const Shares& shares, int sign) {
                                     .arg(invoice.Customer(), invoice.Invoice().trimmed());
     Money* const posted[] = {&totals.Income, &totals.Receivables, &totals.Cash, &totals.SalesTax,
                              &totals.Retainage};
-    for (size_t i = 0; i < shares.size(); ++i)
-        *posted[i] += Ledger().Gather(shares[i].Account, shares[i].Side,
-                                      sign > 0 ? shares[i].Amount : -shares[i].Amount, description);
     const auto change = [sign](Money amount) { return sign > 0 ? amount : -amount; };
+    for (size_t i = 0; i < shares.size(); ++i) {
+        Ledger().Gather(shares[i].Account, shares[i].Side, change(shares[i].Amount), description);
+        *posted[i] += change(shares[i].Amount);
+    }
     const Money paid = shares[2].Amount, net = change(shares[1].Amount + paid);
     UpdateCustomerActivity(invoice.Customer(), date, net, invoice.InvoiceDate());
     NoteInvoicePosting("AR", invoice.Customer(), invoice.Invoice(), date, net, change(paid));

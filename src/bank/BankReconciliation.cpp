@@ -619,7 +619,7 @@ void BankReconciliation::Print() const {
     InitReport(report, QStringLiteral("bankrec.rpt"));
     clsBankItem& line = report.WorkTable<clsBankItem>();
     Money totals[ListCount], debits, credits;
-    Transaction transaction(CompanyDatabase());
+    Transaction transaction(CompanyDatabase(), Transaction::FillsMemory);
     for (int list = 0; list < ListCount; ++list)
         for (const BankItem& item : List(list)) {
             if (!item.IsClearedNow()) continue;

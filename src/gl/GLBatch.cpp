@@ -90,22 +90,22 @@ GLBatch::GLBatch(const char* source, const QDate& date, const QString& reference
     if (!(isYearKnown ? IsMonthOpen(date, Title) : CheckPostingDate(date, Title))) throw Abandoned{};
 }
 
-Money GLBatch::Post(int account, char side, Money amount, const QString& description) {
-    return Write(account, side, amount, description, false);
+void GLBatch::Post(int account, char side, Money amount, const QString& description) {
+    Write(account, side, amount, description, false);
 }
 
-Money GLBatch::Gather(int account, char side, Money amount, const QString& description) {
+void GLBatch::Gather(int account, char side, Money amount, const QString& description) {
     if (!std::exchange(knowsWaiting, true))
         for (const Values& row : CompanyDatabase().Query(
                  QStringLiteral("SELECT Key, Account, Description FROM \"GL Postings\" WHERE Source = ? AND "
                                 "Reference = ? AND \"Posting date\" = ? AND Cleared NOT IN (1, 2)"),
                  {source, reference, date}))
             waiting[{int(row[1].ToInt()), row[2].ToText().toLower()}] = row[0].ToInt();
-    return Write(account, side, amount, description, true);
+    Write(account, side, amount, description, true);
 }
 
-Money GLBatch::Write(int account, char side, Money amount, const QString& description, bool gather) {
-    if (account == 0 || amount.IsZero()) return {};
+void GLBatch::Write(int account, char side, Money amount, const QString& description, bool gather) {
+    if (account == 0 || amount.IsZero()) return;
     clsGLAccount known;
     if (!known.IsGLPostingAccount(account)) {
         Abandon(QStringLiteral("%1:\n%2 is not a valid GL posting account.  Nothing was posted.")
@@ -113,14 +113,13 @@ Money GLBatch::Write(int account, char side, Money amount, const QString& descri
                     .arg(account),
                 Title, ExclamationIcon);
     }
-    const Money posted = SignedAmountOf(side, amount, known.NormalBalance());
     clsGLPosting posting;
     posting.AddNew();
     posting.Account = account;
     posting.Description = description;
     const Content content{account, posting.Description().toLower()};
     if (gather && waiting.contains(content)) posting.GoTo(waiting[content]);
-    posting.Amount = posting.Amount() + posted;
+    posting.Amount = posting.Amount() + SignedAmountOf(side, amount, known.NormalBalance());
     posting.Sequence = known.Sequence();
     posting.Source = source;
     posting.PostingDate = date;
@@ -136,7 +135,6 @@ Money GLBatch::Write(int account, char side, Money amount, const QString& descri
         if (gather) waiting[content] = posting.BookMark();
     }
     ++count;
-    return posted;
 }
 
 bool EndGLBatch(const GLBatchEnd& batch) {

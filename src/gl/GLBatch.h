@@ -30,19 +30,18 @@ public:
     // The year is not asked about where a posting takes back what stands there.
     GLBatch(const char* source, const QDate& date, const QString& reference, bool isYearKnown = false);
 
-    // Posts a debit ('D') or credit ('C') and gives the amount as it was stored. Nothing is written, and zero
-    // given, for account 0 and for an amount of zero.
-    Money Post(int account, char side, Money amount, const QString& description);
+    // Posts a debit ('D') or credit ('C'). Nothing is written for account 0 and for an amount of zero.
+    void Post(int account, char side, Money amount, const QString& description);
     // The same, but added to the waiting posting of this batch with that account and description, unless a bank
     // statement has marked it.
-    Money Gather(int account, char side, Money amount, const QString& description);
+    void Gather(int account, char side, Money amount, const QString& description);
 
     int Count() const { return count; } // postings written
     QDateTime EnteredAt = QDateTime::currentDateTime();
     short Cleared = 0; // of the postings that follow, when the bank's statement has them already
 
 private:
-    Money Write(int account, char side, Money amount, const QString& description, bool gather);
+    void Write(int account, char side, Money amount, const QString& description, bool gather);
 
     QString source, reference;
     QDate date;

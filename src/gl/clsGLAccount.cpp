@@ -60,7 +60,7 @@ char clsGLAccount::ClassSide(int account) {
 }
 
 bool clsGLAccount::IsGLPostingAccount(int account) {
-    if (!Init()) return false;
+    if (account == 0 || !Init()) return false;
     const ReadLock together(DataFile());
     const Rows rows = DataFile().Query(
         QStringLiteral("SELECT rowid FROM %1 WHERE Account = ? AND Type = 'P' ORDER BY Sequence")

@@ -164,7 +164,7 @@ QString HandwrittenCheck::NumberProblem() const {
 }
 
 bool HandwrittenCheck::Record(bool toLedger) {
-    Bookmark saved = 0;
+    clsPRHistory recorded;
     const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
         if (!(toLedger ? CheckPostingDate(Card.CheckDate(), Title) : IsYearRight(Card.CheckDate(), Title)))
             throw Abandoned{};
@@ -188,9 +188,10 @@ bool HandwrittenCheck::Record(bool toLedger) {
                                    "posting account:\n\n") +
                     accounts.Missing().join(u'\n') + accounts.Hint());
         }
-        saved = run.BookMark();
+        recorded.Assign(run);
     });
-    return done && Run.GoTo(saved);
+    if (done) Run.Assign(recorded);
+    return done;
 }
 
 // In place of what was recorded before.

@@ -258,10 +258,9 @@ QStringList clsPRCalculation::ChangesSince(clsPRHistory& run) {
 }
 
 bool clsPRCalculation::CalculatePayroll(clsPRHistory& history, const QStringList& leftOut, bool itemsAgain) {
-    Bookmark saved = 0;
+    clsPRHistory stored;
     bool calculated = false;
     const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
-        saved = 0;
         calculated = false;
         if (!CheckPostingDate(history.PostDate(), Title)) throw Abandoned{};
         clsPRTax tax(history.PostDate());
@@ -345,12 +344,12 @@ bool clsPRCalculation::CalculatePayroll(clsPRHistory& history, const QStringList
         run.Calculated = known.join(u'\n');
         run.Save();
         run.SaveInControlInformation();
-        saved = run.BookMark();
+        stored.Assign(run);
     });
     if (!done) {
         ControlInfo().Read();
         return false;
     }
-    history.GoTo(saved);
+    history.Assign(stored);
     return calculated;
 }

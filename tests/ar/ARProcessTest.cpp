@@ -1,4 +1,5 @@
 #include "ar/ARProcess.h"
+#include "Reports.h"
 #include "TwoUsers.h"
 #include "ar/ARLibrary.h"
 #include "ar/CashAccountChange.h"
@@ -28,6 +29,7 @@ protected:
     ARInvoiceBatch Run() {
         ARInvoiceBatch batch;
         EXPECT_TRUE(ProcessPendingInvoices({2010, 3, 15}, batch));
+        EXPECT_EQ(batch.Cash + batch.Receivables + batch.Retainage, batch.SalesTax + batch.Income);
         return batch;
     }
     static Money Purchases() {
@@ -134,6 +136,42 @@ TEST_F(ARProcessTest, ACreditMemoIsTypedPositiveAndPostedNegative) {
     const ARInvoiceBatch batch = Run();
     EXPECT_EQ(batch.CreditMemos.Items, 1);
     EXPECT_EQ(Posted(), (QList{Money(-855), 0_usd, Money(-90), Money(-45), Money(-900)}));
+}
+
+// An invoice may bill retainage, or tell what was paid before, and a credit memo takes either back.
+TEST_F(ARProcessTest, TheSummaryShowsDebitsAndCreditsWhateverTheAccountsAre) {
+    AddCustomer("13");
+    const struct {
+        int Income, Cash;
+        bool IsPaid;
+        QString Summary;
+    } cases[] = {
+        {Retainage, Cash, false, QStringLiteral("Cash 0.00|Accounts Receivable 1,000.00|Income 1,000.00")},
+        {Income, Income, true, QStringLiteral("Cash 1,000.00|Accounts Receivable 0.00|Income 1,000.00")}};
+    for (const auto& [income, cash, isPaid, summary] : cases)
+        for (const char* number : {"1", "2"}) {
+            const bool isCredit = *number == '2';
+            clsARInvoice invoice;
+            Begin(invoice, number);
+            invoice.IncomeAccount = income;
+            invoice.CashAccount = cash;
+            invoice.Customer = isPaid ? "12" : "13";
+            if (isCredit) {
+                invoice.InvType = clsARInvoice::CreditMemos;
+                invoice.Amount = Money(-1000);
+            }
+            ASSERT_TRUE(invoice.Save());
+            if (isPaid) ReceivablesTest::Pay(invoice, invoice.Amount());
+            const ReportTray printer;
+            PrintInvoiceProcessSummary(Run());
+            QStringList shown;
+            for (const QString& line : printer.Printed.value(0).section("General Ledger", 1).split(u'\n'))
+                if (line.startsWith(u"Cash") || line.startsWith(u"Accounts") || line.startsWith(u"Income"))
+                    shown << line.simplified();
+            QString expected = summary;
+            if (isCredit) expected.replace(QStringLiteral("1,000.00"), QStringLiteral("(1,000.00)"));
+            EXPECT_EQ(shown.join(u'|'), expected);
+        }
 }
 
 TEST_F(ARProcessTest, ADeletionTakesEverythingBack) {

@@ -1,5 +1,6 @@
 #include "bank/BankReconciliation.h"
 #include "Reports.h"
+#include "TwoUsers.h"
 #include "ap/APCheckChanges.h"
 #include "ap/APPosting.h"
 #include "ap/clsAPCheck.h"
@@ -335,6 +336,19 @@ TEST_F(BankReconciliationTest, AReportThatIsNotPrintedIsShownOnce) {
         Refusing printer(hasPrinter);
         statement.Print();
         EXPECT_EQ(printer.Shown.size(), 1) << hasPrinter;
+    }
+}
+
+TEST_F(BankReconciliationTest, AStatementIsPrintedWhileColleaguesWork) {
+    BankReconciliation statement(Bank);
+    ASSERT_TRUE(statement.Gather(false));
+    BusyColleague bob;
+    for (const char* work : {"BEGIN; SELECT * FROM \"Control Information\"", "BEGIN IMMEDIATE"}) {
+        const ReportTray printer;
+        bob.Books.ExecuteScript(QString::fromLatin1(work));
+        EXPECT_TRUE(SayErrors([&] { statement.Print(); }));
+        EXPECT_EQ(printer.Printed.size(), 1) << work;
+        bob.Ends();
     }
 }
 

@@ -22,10 +22,10 @@ protected:
     }
     static bool PayCheck() {
         return Run([](GLBatch& batch) {
-            EXPECT_EQ(batch.Post(10100, 'C', 30_usd, QStringLiteral("Wages")), Money(-30));
-            EXPECT_EQ(batch.Post(20100, 'D', 30_usd, QStringLiteral("Wages")), Money(-30));
-            EXPECT_EQ(batch.Post(0, 'D', 5_usd, {}), 0_usd);
-            EXPECT_EQ(batch.Post(10100, 'D', 0_usd, {}), 0_usd);
+            batch.Post(10100, 'C', 30_usd, QStringLiteral("Wages"));
+            batch.Post(20100, 'D', 30_usd, QStringLiteral("Wages"));
+            batch.Post(0, 'D', 5_usd, {});
+            batch.Post(10100, 'D', 0_usd, {});
             EXPECT_EQ(batch.Count(), 2);
         });
     }

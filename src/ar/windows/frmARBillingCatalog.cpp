@@ -18,7 +18,7 @@ frmARBillingCatalog::frmARBillingCatalog() : Window(QStringLiteral("Accounts Rec
     Items.RowsChanged = [this] { SetChanged(true); };
 
     btnSave = Button("btnSave", QStringLiteral("&Save"), [this] {
-        if (Save()) ResetCatalogWindow();
+        if (Save()) AfterSave([this] { ResetCatalogWindow(); });
     });
     btnCancel = Button("btnCancel", QStringLiteral("&Cancel"), [this] { ResetCatalogWindow(); });
     btnDelete = Button("btnDelete", QStringLiteral("&Delete"), [this] { DeleteDivisionItems(); });
@@ -80,7 +80,7 @@ void frmARBillingCatalog::DeleteDivisionItems() {
         clsPOMasterCatalog row;
         for (clsPOMasterCatalog& item : Each(row, "PrimaryKey", shown)) item.Delete();
     });
-    if (deleted) ResetCatalogWindow();
+    if (deleted) AfterSave([this] { ResetCatalogWindow(); });
 }
 
 bool frmARBillingCatalog::MayClose() {

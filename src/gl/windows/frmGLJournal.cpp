@@ -54,6 +54,7 @@ frmGLJournal::frmGLJournal() : EntryWindow(QStringLiteral("General Journal")) {
     btnDelete->setStatusTip(QStringLiteral("Delete this Journal Entry"));
     btnExit->setStatusTip(QStringLiteral("Return to the General Ledger Menu"));
     ShowProof();
+    btnChange->setEnabled(clsGLPosting().RecordCount(QStringLiteral("GJ")) > 0);
 }
 
 void frmGLJournal::SetUpJobFields() {
@@ -113,7 +114,6 @@ void frmGLJournal::ShowProof() {
     Debits.SetAmount(Journal.DebitTotal());
     Credits.SetAmount(Journal.CreditTotal());
     Proof.SetAmount(Journal.Proof());
-    btnChange->setEnabled(clsGLPosting().RecordCount(QStringLiteral("GJ")) > 0);
 }
 
 bool frmGLJournal::CheckJob() {
@@ -171,21 +171,28 @@ bool frmGLJournal::SaveEntry() {
         return false;
     }
     JournalField wrong = JournalField::None;
-    if (Journal.Save(wrong)) return true;
+    if (Journal.Save(wrong)) {
+        btnChange->setEnabled(true);
+        return true;
+    }
     Date.Refresh(); // the check may have moved it into the open month
     if (wrong != JournalField::None) Field(wrong).Focus();
     return false;
 }
 
 bool frmGLJournal::DeleteEntry() {
-    return Message(DeleteQuestion, YesNo | QuestionIcon) == AnswerYes && Journal.Delete();
+    const bool isLast = clsGLPosting().RecordCount(QStringLiteral("GJ")) == 1;
+    if (Message(DeleteQuestion, YesNo | QuestionIcon) != AnswerYes || !Journal.Delete()) return false;
+    btnChange->setEnabled(!isLast);
+    return true;
 }
 
 void frmGLJournal::CancelEntry() {
     Journal.Cancel();
 }
 
-// The next line of a journal entry begins with the date, description and reference of the one before.
+// The next line of a journal entry begins with the date, description and reference of the one before. It reads nothing:
+// whatever happens to the books between two lines, the window stays for the other one.
 void frmGLJournal::ClearEntry() {
     typedDebit.reset();
     EntryWindow::ClearEntry();

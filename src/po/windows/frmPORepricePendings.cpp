@@ -154,7 +154,7 @@ private:
         }
         if (!done) return;
         ShowStatus(OrdersDone(done, QStringLiteral("repriced")));
-        Reset();
+        AfterSave([this] { Reset(); });
     }
     void Reset() {
         Vendor.Clear();

@@ -192,6 +192,10 @@ void frmPRCalculate::Calculate() {
         const WaitPointer wait;
         if (!clsPRCalculation().CalculatePayroll(PRHistory, others, answer == AnswerYes)) return;
     }
+    AfterSave([this] { ShowCalculated(); });
+}
+
+void frmPRCalculate::ShowCalculated() {
     ShowWaiting();
     GrowToFit(*this);
     if (const QStringList states = StatesWithoutTaxInformation(PRHistory.Process()); !states.isEmpty())

@@ -13,6 +13,7 @@ public:
 private:
     bool ValidateCalculation();
     void Calculate();
+    void ShowCalculated();
     void ShowWaiting();
     void ShowTaxYear();
     void ShowPaid();

@@ -274,8 +274,10 @@ bool EntryWindow::TakeOtherKey() {
 bool EntryWindow::Save() {
     const ReadLock together(CompanyDatabase()); // until the entry is written
     if (!open || !CommitGrids() || IsKeyTaken() || !SaveEntry()) return false;
-    NextEntry();
-    ShowStatus(SavedText);
+    AfterSave([this] {
+        NextEntry();
+        ShowStatus(SavedText);
+    });
     return true;
 }
 
@@ -296,8 +298,10 @@ void EntryWindow::Cancel() {
 
 void EntryWindow::Delete() {
     if (!DeleteEntry()) return;
-    NextEntry();
-    ShowStatus(DeletedText);
+    AfterSave([this] {
+        NextEntry();
+        ShowStatus(DeletedText);
+    });
 }
 
 bool EntryWindow::MayClose() {

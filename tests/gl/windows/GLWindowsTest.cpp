@@ -311,6 +311,24 @@ TEST_F(GLWindowsTest, AJournalPostingIsSavedOnceTheBooksAreFree) {
     EXPECT_EQ(posted(), u"$5.00 $120.00");
 }
 
+// Else it would close with half an entry, or seem to have saved nothing.
+TEST_F(GLWindowsTest, TheJournalReadsNothingBetweenTwoSidesOfAnEntry) {
+    AddAccount(10100, "D", 0_usd);
+    BusyColleague bob;
+    frmGLJournal& window = OpenWindow<frmGLJournal>();
+    TypeIn(window, "fldAccount", "10100");
+    TypeIn(window, "fldAmount", "100");
+    bob.StandsStillAfter("SELECT count(*) FROM \"GL Postings\"");
+    PressAlt(Qt::Key_S);
+    EXPECT_EQ(Shown(window, "txtProof"), u"$100.00");
+    User.Expect(InUse, AnswerRetry, [&] { bob.Ends(); });
+    TypeIn(window, "fldAccount", "10100");
+    TypeIn(window, "fldAmount", "-100");
+    PressAlt(Qt::Key_S);
+    EXPECT_EQ(Shown(window, "txtProof"), u"$0.00");
+    EXPECT_EQ(clsGLPosting().RecordCount("GJ"), 2);
+}
+
 TEST_F(GLWindowsTest, WithoutTheRightOnlyTheJournalEntryAtHandIsFinished) {
     AddAccount(10100, "D", 0_usd);
     frmGLJournal& window = OpenWindow<frmGLJournal>();

@@ -1,5 +1,6 @@
 #include "Hurried.h"
 #include "Reports.h"
+#include "TwoUsers.h"
 #include "Windows.h"
 #include "ap/clsAPVendor.h"
 #include "jc/JobCost.h"
@@ -105,6 +106,17 @@ TEST_F(OrderUpkeepWindowsTest, RepricingShowsWhatTheRatesComeTo) {
     EXPECT_EQ(Tray.Printed.size(), 1);
     EXPECT_EQ(Shown(window, "fldTaxRate"), u"");
     EXPECT_FALSE(Find(window, "btnReprice").isEnabled());
+}
+
+TEST_F(OrderUpkeepWindowsTest, OrdersAreNotRepricedAgainWhateverFailsAfterThat) {
+    const QPointer<QWidget> window = &Opened("mnuPORepricePendings");
+    TypeIn(*window, "fldTaxRate", "5");
+    BusyColleague bob;
+    bob.StandsStillAfter("SELECT max(\"Tax Rate\") = 5 FROM \"PO Revisions\"");
+    User.Expect("so all will be repriced.", AnswerYes);
+    User.Expect(InUse + QStringLiteral("\n\n") + WorkIsSaved, AnswerCancel);
+    Click(*window, "btnReprice");
+    EXPECT_FALSE(window);
 }
 
 TEST_F(OrderUpkeepWindowsTest, ACopyIsNumberedByTheUser) {

@@ -106,6 +106,18 @@ TEST_F(CalculateWindowTest, OtherAccountsAreStoredOnceTheBooksAreFree) {
         EXPECT_EQ((*account.Fields[0])(), PayrollAccount) << qPrintable(account.Name);
 }
 
+TEST_F(CalculateWindowTest, WhatFailsOnceThePayrollIsCalculatedIsToldWithThat) {
+    AddPayrollAccount();
+    AddEmployee("1", "S", 1000_usd);
+    SetPayrollPeriod({2010, 9, 17}, {2010, 9, 4}, {2010, 9, 10});
+    BusyColleague bob;
+    const QPointer<Window> window = &OpenWindow<frmPRCalculate>();
+    bob.StandsStillAfter("SELECT count(*) FROM \"PR Time card header\"");
+    User.Expect(InUse + QStringLiteral("\n\n") + WorkIsSaved, AnswerCancel);
+    Click(*window, "btnCalculate");
+    EXPECT_FALSE(window);
+}
+
 TEST_F(CalculateWindowTest, WhatIsCorrectedInControlInformationCountsAlsoWhileAPayrollWaits) {
     AddPayrollAccount();
     AddEmployee("1", "S", 1000_usd);

@@ -265,6 +265,21 @@ TEST_F(HandwrittenCheckWindowTest, WhatCouldNotBeFinishedIsFinishedLater) {
     EXPECT_TRUE(card.MoveFirst() && card.Posted());
 }
 
+// Else its number counts as used, and it as a payroll that waits for its checks.
+TEST_F(HandwrittenCheckWindowTest, TheWindowKnowsTheCheckThatItHasJustStoredWithoutReadingIt) {
+    const ReportTray printer;
+    BusyColleague bob;
+    bob.StandsStillAfter("SELECT count(*) FROM \"PR History\"");
+    frmPRManualCheck& window = EnterCheck("optReach1"); // in payroll only
+    User.Expect(InUse, AnswerCancel, [&] { bob.Ends(); });
+    Click(window, "btnNext"); // to print it
+    Click(window, "btnBack");
+    Click(window, "btnNext"); // stores it anew
+    Click(window, "btnNext");
+    EXPECT_TRUE(Find(window, "optPrinted0").isVisible());
+    EXPECT_EQ(Cards(), 1);
+}
+
 TEST_F(HandwrittenCheckWindowTest, WhatFailsOnceItIsRecordedIsToldWithThat) {
     const ReportTray printer;
     BusyColleague bob;

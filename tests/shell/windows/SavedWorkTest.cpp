@@ -64,6 +64,26 @@ TEST(SavedWorkTest, IsToldTogetherWithWhatFailsAfterIt) {
     }
 }
 
+// Nobody thinks that an entry is still to be saved because the window can't get ready for the next one.
+TEST(SavedWorkTest, AnEntryThatIsSavedClosesItsWindowWhenWhatFollowsFails) {
+    for (const char* button : {"btnSave", "btnExit"}) {
+        SCOPED_TRACE(button);
+        const FirstStart start;
+        Impatient user;
+        ASSERT_TRUE(EnterCompany(2, SystemManager));
+        BusyColleague bob;
+        CommandOf(QStringLiteral("mnuPREmployees"))();
+        const QPointer<Window> window = OpenWindows().value(0);
+        ASSERT_TRUE(dynamic_cast<EntryWindow&>(*window).OpenKey({QStringLiteral("101")}));
+        TypeIn(*window, "fldAddress1", QStringLiteral("12 Elm Street"));
+        bob.StandsStillAfter("SELECT count(*) FROM \"PR Employees\" WHERE \"Address 1\" = '12 Elm Street'");
+        Click(*window, button);
+        EXPECT_EQ(user.Told.filter(InUse + QStringLiteral("\n\n") + WorkIsSaved).size(), 1)
+            << qPrintable(user.Told.join(u'\n'));
+        EXPECT_FALSE(window);
+    }
+}
+
 // Each is told of, and the next time the program ends all the same. But what the user wants to save isn't lost.
 TEST(SavedWorkTest, WhatFailsWhileWindowsCloseKeepsThemOpenOnce) {
     const FirstStart start;
