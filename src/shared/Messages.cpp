@@ -135,9 +135,10 @@ bool IsAfterSave() {
     return isAfterSave;
 }
 
-bool RunInTransaction(Database& database, const QString& title, const std::function<void()>& work) {
+bool RunInTransaction(Database& database, const QString& title, const std::function<void()>& work,
+                      Transaction::Kind kind) {
     if (attempt) { // part of a larger process
-        Transaction transaction(database);
+        Transaction transaction(database, kind);
         work();
         transaction.Commit();
         return true;
@@ -150,7 +151,7 @@ bool RunInTransaction(Database& database, const QString& title, const std::funct
         bool committed = false, locked = false;
         QList<Said> question;
         try {
-            Transaction transaction(database);
+            Transaction transaction(database, kind);
             work();
             transaction.Commit();
             committed = true;

@@ -180,7 +180,8 @@ struct Abandoned {};
 // Runs a whole process in one transaction and returns whether it was committed. An exception undoes it; a
 // DatabaseError is shown under the title. Questions are asked between attempts, so the work must not keep
 // state from an earlier attempt.
-bool RunInTransaction(Database& database, const QString& title, const std::function<void()>& work);
+bool RunInTransaction(Database& database, const QString& title, const std::function<void()>& work,
+                      Transaction::Kind kind = Transaction::Saves);
 
 // A file by its name, in whatever case it is written and with "\" or "/"; the given path when there is none.
 QString FindFile(const QString& path);

@@ -138,7 +138,7 @@ int EditSession::AddTable(const EditedRows& part) {
 bool EditSession::Load(const QList<EditedRows>& parts, const QString& title) {
     QList<int> numbers;
     for (const EditedRows& part : parts) numbers << AddTable(part);
-    return RunInTransaction(company, title, [&] { // so that the tables agree with each other
+    const auto load = [&] {
         Transaction loading(data);
         std::vector<QSet<Bookmark>> mine(tables.size()); // what the user has changed or deleted
         const std::vector<Changes> changes = Compare();
@@ -162,7 +162,9 @@ bool EditSession::Load(const QList<EditedRows>& parts, const QString& title) {
                 ;
         }
         loading.Commit();
-    });
+    };
+    // So that the tables agree with each other
+    return RunInTransaction(company, title, load, Transaction::FillsMemory);
 }
 
 void EditSession::RemoveGone(int number, const QSet<Bookmark>& mine) {

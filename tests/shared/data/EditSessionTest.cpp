@@ -1,5 +1,6 @@
 #include "shared/data/EditSession.h"
 
+#include "TwoUsers.h"
 #include "jc/JobCost.h"
 #include <QTemporaryDir>
 
@@ -68,6 +69,12 @@ protected:
 };
 
 } // namespace
+
+TEST_F(EditSessionTest, OpensWhileAColleagueProcesses) {
+    BusyColleague bob;
+    bob.Books.ExecuteScript(QStringLiteral("BEGIN IMMEDIATE"));
+    Open();
+}
 
 TEST_F(EditSessionTest, ARenamedKeyTakesAlongWhatOthersPostMeanwhile) {
     Rename("100", "110");
