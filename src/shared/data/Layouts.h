@@ -25,8 +25,8 @@ public:
     void Upgrade(Database& database) const;
     // Copies all rows into the new tables of an attached file. Refuses when something would be left behind. A table and
     // a new column are a step each.
-    void CopyRows(
-        Database& from, const QByteArray& attached, const std::function<void()>& step = [] {}) const;
+    void
+    CopyRows(Database& from, const QByteArray& attached, const std::function<void()>& step = [] {}) const;
 
 private:
     QStringList Definitions() const;
@@ -37,6 +37,9 @@ private:
 
 // A copy of the database with its new tables, there while it is upgraded. Only a program that is ended then leaves it.
 QString UpgradePath(const QString& database);
+
+// One letter of the table's name or of a column's is wrong. No version of the program renames one so.
+bool HasDamagedName(Database& from, Database& to, const QString& schema, const QString& table);
 
 // The tables of a file with those of their columns that the other file has too. Refuses a file with data for
 // which that one has no place.
