@@ -11,7 +11,7 @@ constexpr int PageSize = 4096;  // of all files of the books
 constexpr int FileHead = 100;   // bytes in the first page, before its own
 constexpr int DeepestTree = 20; // as for SQLite
 constexpr int InnerPage = 5, PageOfRows = 13;
-const QString Master = QStringLiteral("sqlite_master"), Sequence = QStringLiteral("sqlite_sequence");
+const QString Master = QStringLiteral("the list of tables"), Sequence = QStringLiteral("sqlite_sequence");
 
 // How a value's kind is written: 0 null, 1 to 6 whole numbers, 7 a real one, 8 and 9 the numbers 0 and 1, from 13 on every
 // other one a text.
@@ -109,8 +109,10 @@ void DamagedFile::ReadDefinitions(Database& present) {
     const bool isWhole = Read(Master, columns, [&](const Values& row) {
         const QString name = row[1].ToText();
         if (others.contains(row[0].ToText()) || roots.contains(name)) return;
-        areKnown = areKnown && own.contains(name);
-        if (!own.contains(name)) return;
+        if (!own.contains(name)) {
+            areKnown = false;
+            return;
+        }
         roots[name] = row[3].ToInt();
         if (!Define(name, row[4].ToText(), present)) Define(name, own[name], present);
     });
@@ -324,14 +326,26 @@ bool DamagedFile::Read(const QString& name, const QStringList& columns,
     for (const Leaf& leaf : std::as_const(table.Leaves)) {
         progress.Advance();
         Range numbers = leaf.Numbers;
-        for (const Bytes& place : CellsOf(ReadPage(leaf.Page), leaf.Page)) {
+        const auto takeRow = [&](const Bytes& place) {
             const Values all = ReadRow(place, table, numbers);
             isWhole = isWhole && !all.isEmpty();
-            if (all.isEmpty()) continue;
+            if (all.isEmpty()) return;
             Values row(columns.size());
             for (int i = 0; i < all.size(); ++i)
                 if (places[i] >= 0) row[places[i]] = all[i];
             take(row);
+        };
+        const QByteArray page = ReadPage(leaf.Page);
+        const QList<Bytes> cells = CellsOf(page, leaf.Page);
+        for (const Bytes& place : cells) takeRow(place);
+        // A damaged page may tell of fewer rows than it has: those that go on after them are its own, too.
+        const int head = leaf.Page == 1 ? FileHead : 0;
+        const qint64 begin = Bytes(page, head + 5).Number(2);
+        Bytes further(page, head + 8 + 2 * cells.size());
+        for (qint64 at = further.Number(2); at >= begin; at = further.Number(2)) {
+            Range next = numbers;
+            if (!IsRow(Bytes(page, at), table, next)) break;
+            takeRow(Bytes(page, at));
         }
     }
     return isWhole;

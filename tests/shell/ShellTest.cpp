@@ -1382,6 +1382,7 @@ TEST_F(CompanyFileTest, BooksWithADamagedBeginningOrDefinitionAreRepairedWholeAt
         {"reserved part of each page", 20, "\x40"},
         {"unknown format", 47, "\x05"},
         {"number of pages with definitions", 103, "\xff"},
+        {"number of rows in a page", sound.indexOf("Lift, two weeks") / 4096 * 4096 + 4, "\x01"},
         {"kind of a column", sound.indexOf("NOCASE", checks), "M"},
         {"name of a column", sound.indexOf("Cleared", checks), "X"},
         {"name of a table", sound.indexOf("CREATE TABLE \"GL Postings\"") + 14, "X"},

@@ -25,8 +25,8 @@ public:
     void Upgrade(Database& database) const;
     // Copies all rows into the new tables of an attached file. Refuses when something would be left behind. A table and
     // a new column are a step each.
-    void
-    CopyRows(Database& from, const QByteArray& attached, const std::function<void()>& step = [] {}) const;
+    void CopyRows(
+        Database& from, const QByteArray& attached, const std::function<void()>& step = [] {}) const;
 
 private:
     QStringList Definitions() const;
