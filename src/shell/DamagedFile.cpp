@@ -1,22 +1,17 @@
 #include "shell/DamagedFile.h"
 
 #include "shared/Messages.h"
+#include "shared/data/Layouts.h"
 #include <bit>
 #include <sqlite3.h>
 
 namespace {
 
+constexpr int PageSize = 4096;  // of all files of the books
 constexpr int FileHead = 100;   // bytes in the first page, before its own
 constexpr int DeepestTree = 20; // as for SQLite
 constexpr int InnerPage = 5, PageOfRows = 13;
-const QString Master, Sequence = QStringLiteral("sqlite_sequence");
-
-sqlite3_file* FileOf(Database& database) {
-    sqlite3_file* file = nullptr;
-    sqlite3_file_control(sqlite3_db_handle(database.Prepared("SELECT 1")), "main", SQLITE_FCNTL_FILE_POINTER,
-                         &file);
-    return file;
-}
+const QString Master = QStringLiteral("the list of tables"), Sequence = QStringLiteral("sqlite_sequence");
 
 // How a value's kind is written: 0 null, 1 to 6 whole numbers, 7 a real one, 8 and 9 the numbers 0 and 1, from 13 on every
 // other one a text.
@@ -79,61 +74,72 @@ private:
 
 DamagedFile::DamagedFile(Database& damaged, Database& present)
     : damaged(damaged), definitions(Database::InMemory(), Database::Create) {
-    sqlite3_file* file = FileOf(damaged);
+    sqlite3_file* file = damaged.File();
     if (file->pMethods->xFileSize(file, &size) != SQLITE_OK) damaged.Throw(SQLITE_IOERR_FSTAT);
-    pageSize = FileHead;
-    const QByteArray first = ReadPage(1);
-    Bytes head(first, 16);
-    const qint64 told = head.Number(2);
-    head.Number(2);
-    pageSize = told == 1 ? 65536 : int(told);
-    usable = pageSize - int(head.Number(1));
-    if (!first.startsWith("SQLite format 3") || usable < 480) pageSize = usable = 4096; // as in all new files
-    taken.resize(size_t((size + pageSize - 1) / pageSize) + 1);
+    taken.resize(size_t((size + PageSize - 1) / PageSize) + 1);
     ReadDefinitions(present);
     FindLostLeaves();
+    for (Table& table : tables)
+        std::sort(table.Leaves.begin(), table.Leaves.end(),
+                  [](const Leaf& one, const Leaf& other) { return one.Numbers.After < other.Numbers.After; });
 }
 
+// The definitions are also found where nothing leads to them, since the first page may be damaged. Of two for one table
+// the first counts.
 void DamagedFile::ReadDefinitions(Database& present) {
-    for (const char* column : {"type", "name", "rootpage", "sql"})
-        tables[Master].Columns.append({QLatin1String(column), {}});
-    tables[Master].Columns.insert(2, {QStringLiteral("tbl_name"), {}});
-    FindLeaves(tables[Master], 1, Range());
+    const QStringList columns{QStringLiteral("type"), QStringLiteral("name"), QStringLiteral("tbl_name"),
+                              QStringLiteral("rootpage"), QStringLiteral("sql")};
+    Table& master = tables[Master];
+    for (const QString& column : columns)
+        master.Columns.append(
+            {column, column == u"rootpage" ? QStringLiteral("INTEGER") : QStringLiteral("TEXT")});
+    FindLeaves(master, 1, Range());
+    const QList<Range> lost = std::exchange(master.Lost, {Range()});
+    FindLostLeaves("CREATE TABLE \"");
+    master.Lost = lost;
+    for (Leaf& leaf : master.Leaves) leaf.Numbers = Range();
+
+    QMap<QString, QString> own;
+    for (const Values& row :
+         present.Query(QStringLiteral("SELECT name, sql FROM sqlite_master WHERE type = 'table'")))
+        own[row[0].ToText()] = row[1].ToText();
     QMap<QString, qint64> roots;
-    bool areDefined = true;
-    const QStringList columns{QStringLiteral("type"), QStringLiteral("name"), QStringLiteral("rootpage"),
-                              QStringLiteral("sql")};
+    bool areKnown = true;
     const QStringList others{QStringLiteral("index"), QStringLiteral("trigger"), QStringLiteral("view")};
     const bool isWhole = Read(Master, columns, [&](const Values& row) {
-        if (others.contains(row[0].ToText())) return;
-        areDefined = Define(row[1].ToText(), row[3].ToText()) && areDefined;
-        roots[row[1].ToText()] = row[2].ToInt();
+        const QString name = row[1].ToText();
+        if (others.contains(row[0].ToText()) || roots.contains(name)) return;
+        if (!own.contains(name)) {
+            areKnown = false;
+            return;
+        }
+        roots[name] = row[3].ToInt();
+        if (!Define(name, row[4].ToText(), present)) Define(name, own[name], present);
     });
-    if (!isWhole || !areDefined) // else an older file hasn't had the others
-        for (const Values& row :
-             present.Query(QStringLiteral("SELECT name, sql FROM sqlite_master WHERE type = 'table'")))
-            if (!tables.contains(row[0].ToText())) Define(row[0].ToText(), row[1].ToText());
+    tables.remove(Master);
+    if (!isWhole || !areKnown || roots.isEmpty()) // else an older file hasn't had the others
+        for (auto table = own.begin(); table != own.end(); ++table)
+            if (!roots.contains(table.key())) Define(table.key(), *table, present);
+    taken.assign(taken.size(), false);
     for (auto table = tables.begin(); table != tables.end(); ++table)
-        if (roots.contains(table.key()))
-            FindLeaves(*table, roots[table.key()], Range());
-        else if (table.key() != Master)
-            table->Lose(Range());
+        FindLeaves(*table, roots.value(table.key()), Range());
 }
 
 // One of this form runs nothing.
-bool DamagedFile::Define(const QString& name, const QString& definition) {
+bool DamagedFile::Define(const QString& name, const QString& definition, Database& present) {
     if (name == Sequence) {
         tables[name].Columns = {{QStringLiteral("name"), {}}, {QStringLiteral("seq"), {}}};
         return true;
     }
-    if (name.contains(u'"') || !definition.startsWith(QStringLiteral("CREATE TABLE \"%1\"(").arg(name)))
-        return false;
+    if (!definition.startsWith(QStringLiteral("CREATE TABLE \"%1\"(").arg(name))) return false;
     try {
+        definitions.Execute(QStringLiteral("DROP TABLE IF EXISTS \"%1\"").arg(name));
         definitions.Execute(definition);
     } catch (const DatabaseError& problem) {
         qWarning("%s", qPrintable(problem.Text()));
         return false;
     }
+    if (HasDamagedName(definitions, present, QStringLiteral("main"), name)) return false;
     QList<Column>& columns = tables[name].Columns;
     const Rows rows = definitions.Query(
         QStringLiteral("SELECT name, type, \"notnull\", pk, sum(pk > 0) OVER () FROM pragma_table_info(?)"),
@@ -147,9 +153,9 @@ bool DamagedFile::Define(const QString& name, const QString& definition) {
 
 // As far as it is there. A disk may have lost it; what is only out of reach is no damage.
 QByteArray DamagedFile::ReadPage(qint64 number) {
-    const qint64 place = (number - 1) * pageSize;
-    QByteArray page(std::clamp<qint64>(size - place, 0, pageSize), '\0');
-    sqlite3_file* file = FileOf(damaged);
+    const qint64 place = (number - 1) * PageSize;
+    QByteArray page(std::clamp<qint64>(size - place, 0, PageSize), '\0');
+    sqlite3_file* file = damaged.File();
     if (page.isEmpty() || file->pMethods->xRead(file, page.data(), int(page.size()), place) == SQLITE_OK)
         return page;
     if (number == 1) damaged.Throw(SQLITE_IOERR_READ);
@@ -197,11 +203,11 @@ void DamagedFile::FindLeaves(Table& table, qint64 number, const Range& all, int 
 
 // Pages with rows to which none leads any more belong to the table that lacks such rows. When two do, nobody knows. Deleted
 // rows aren't found: they are overwritten (Database::Open).
-void DamagedFile::FindLostLeaves() {
+void DamagedFile::FindLostLeaves(const char* text) {
     for (qint64 number = 2; number < qint64(taken.size()); ++number) {
         if (taken[size_t(number)]) continue;
         const QByteArray page = ReadPage(number);
-        if (!page.startsWith(char(PageOfRows))) continue;
+        if (!page.startsWith(char(PageOfRows)) || !page.contains(text)) continue;
         const QList<Bytes> cells = CellsOf(page, number);
         if (cells.isEmpty()) continue;
         QList<std::pair<Table*, Leaf>> owners;
@@ -271,8 +277,8 @@ bool DamagedFile::IsRow(Bytes place, const Table& table, Range& numbers) {
 Values DamagedFile::ReadRow(Bytes place, const Table& table, Range& numbers) {
     const Cell cell = ReadCell(place, table, numbers);
     if (cell.Kinds.isEmpty() || cell.Size > quint64(size)) return {};
-    const auto all = qint64(cell.Size), most = qint64(usable) - 35,
-               least = (qint64(usable) - 12) * 32 / 255 - 23, fitting = least + (all - least) % (usable - 4);
+    constexpr int most = PageSize - 35, least = (PageSize - 12) * 32 / 255 - 23;
+    const auto all = qint64(cell.Size), fitting = least + (all - least) % (PageSize - 4);
     const qint64 here = all <= most ? all : fitting <= most ? fitting : least;
     if (place.MeetsLostSector(here)) return {};
     QByteArray content = place.Take(quint64(here));
@@ -281,7 +287,7 @@ Values DamagedFile::ReadRow(Bytes place, const Table& table, Range& numbers) {
         while (place.IsWhole() && content.size() < all) {
             Bytes page(TakePage(next));
             next = page.Number(4);
-            content += page.Take(quint64(std::min<qint64>(all - content.size(), usable - 4)));
+            content += page.Take(quint64(std::min<qint64>(all - content.size(), PageSize - 4)));
             if (!page.IsWhole()) return {};
         }
         if (next != 0) return {};
@@ -315,21 +321,31 @@ bool DamagedFile::Read(const QString& name, const QStringList& columns,
     Table& table = tables[name];
     QList<int> places;
     for (int i = 0; i < table.Columns.size(); ++i) places << int(columns.indexOf(table.Columns[i].Name));
-    std::sort(table.Leaves.begin(), table.Leaves.end(),
-              [](const Leaf& one, const Leaf& other) { return one.Numbers.After < other.Numbers.After; });
     bool isWhole = table.Lost.isEmpty();
     Progress progress(QStringLiteral("Reading %1").arg(name), int(table.Leaves.size()));
     for (const Leaf& leaf : std::as_const(table.Leaves)) {
         progress.Advance();
         Range numbers = leaf.Numbers;
-        for (const Bytes& place : CellsOf(ReadPage(leaf.Page), leaf.Page)) {
+        const auto takeRow = [&](const Bytes& place) {
             const Values all = ReadRow(place, table, numbers);
             isWhole = isWhole && !all.isEmpty();
-            if (all.isEmpty()) continue;
+            if (all.isEmpty()) return;
             Values row(columns.size());
             for (int i = 0; i < all.size(); ++i)
                 if (places[i] >= 0) row[places[i]] = all[i];
             take(row);
+        };
+        const QByteArray page = ReadPage(leaf.Page);
+        const QList<Bytes> cells = CellsOf(page, leaf.Page);
+        for (const Bytes& place : cells) takeRow(place);
+        // A damaged page may tell of fewer rows than it has: those that go on after them are its own, too.
+        const int head = leaf.Page == 1 ? FileHead : 0;
+        const qint64 begin = Bytes(page, head + 5).Number(2);
+        Bytes further(page, head + 8 + 2 * cells.size());
+        for (qint64 at = further.Number(2); at >= begin; at = further.Number(2)) {
+            Range next = numbers;
+            if (!IsRow(Bytes(page, at), table, next)) break;
+            takeRow(Bytes(page, at));
         }
     }
     return isWhole;

@@ -36,8 +36,8 @@ private:
         QList<Leaf> Leaves;
         QList<Range> Lost;
         void Lose(const Range& numbers) { // pages that follow each other lose one part of the table
-            if (!Lost.isEmpty() && Lost.last().Last == numbers.After)
-                Lost.last().Last = numbers.Last;
+            if (!Lost.isEmpty() && Lost.last().Last >= numbers.After)
+                Lost.last().Last = std::max(Lost.last().Last, numbers.Last);
             else
                 Lost.append(numbers);
         }
@@ -51,9 +51,9 @@ private:
     QByteArray ReadPage(qint64 number);
     QByteArray TakePage(qint64 number);
     void ReadDefinitions(Database& present);
-    bool Define(const QString& name, const QString& definition);
+    bool Define(const QString& name, const QString& definition, Database& present);
     void FindLeaves(Table& table, qint64 page, const Range& numbers, int depth = 0);
-    void FindLostLeaves();
+    void FindLostLeaves(const char* text = ""); // in pages with this text
     static QList<Bytes> CellsOf(const QByteArray& page, qint64 number);
     static Cell ReadCell(Bytes& place, const Table& table, Range& numbers);
     static bool IsRow(Bytes place, const Table& table, Range& numbers);
@@ -62,7 +62,6 @@ private:
     Database& damaged;
     Database definitions;
     qint64 size = 0;
-    int pageSize = 0, usable = 0; // bytes of a page
-    std::vector<bool> taken;      // by the number of the page
+    std::vector<bool> taken; // by the number of the page
     QMap<QString, Table> tables;
 };

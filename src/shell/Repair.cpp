@@ -176,6 +176,19 @@ QString Compact(const QString& path) {
     return report;
 }
 
+// Also by a wrong letter in the name of a column, for which it would be taken for a newer program's.
+bool IsDamaged(const QString& path, const char* table, const LayoutSet& layout) {
+    if (IsDamaged(path, table)) return true;
+    Database file(path), own(Database::InMemory(), Database::Create);
+    layout.CreateTables(own);
+    try {
+        CommonColumns(file, own, QStringLiteral("main"));
+    } catch (const DatabaseError& problem) {
+        return problem.IsDamage();
+    }
+    return false;
+}
+
 // With all postings that can still be read; false: some may be lost.
 bool RebuildMonth(const QString& path, const QString& rebuilt) {
     Database fresh(rebuilt, Database::Create);
@@ -195,7 +208,7 @@ void RepairMonths(const QString& folder, MonthsInBackups& backups, QString& repo
     for (const QString& name : MonthArchives(folder)) {
         const QString path = folder + u'/' + name,
                       kept = KeptName(path, "damaged", QDateTime::currentDateTime());
-        if (!IsDamaged(path, "GL Postings")) continue;
+        if (!IsDamaged(path, "GL Postings", ArchiveLayout())) continue;
         const PassingFile fresh(path + QStringLiteral(".new")), former(path + QStringLiteral(".former"));
         QString done = QStringLiteral("All its postings could be read.");
         if (!RebuildMonth(path, fresh.Path)) {
@@ -272,7 +285,7 @@ RepairResult RepairCompany() {
     bool isDamaged = false;
     try {
         const FileReplacement replacement(ReplacementLock());
-        isDamaged = IsDamaged(path, "Control Information");
+        isDamaged = IsDamaged(path, "Control Information", CompanyLayout());
         report = isDamaged ? Rebuild(path) : Compact(path);
         const QString archives = ResolveDataPath(ArchivePath().value_or(QString()));
         if (!QFileInfo(archives).isDir())

@@ -1290,7 +1290,10 @@ TEST_F(CompanyFileTest, ADamagedMonthKeepsItsPostingsAndTakesTheLostOnesFromABac
     QFile::remove(LatestBackup());
     const int left = repair(sound.left(last), "missing now, since no backup");
     EXPECT_TRUE(left > 0 && left < all) << left;
-    EXPECT_EQ(repair(QByteArray(sound).replace(0, 4096, lost), "missing now"), all);
+    EXPECT_EQ(repair(QByteArray(sound).replace(0, 4096, lost), "All its postings could be read."), all);
+    EXPECT_EQ(repair(QByteArray(sound).replace(sound.indexOf("\"Description\"") + 1, 1, "X"),
+                     "All its postings could be read."),
+              all);
     EXPECT_EQ(repair(lost, "missing now"), 0);
 }
 
@@ -1357,17 +1360,50 @@ TEST_F(CompanyFileTest, LinesThatAnOlderRepairHasLeftGoWithTheNextOne) {
     EXPECT_FALSE(RepairCompany().Report.contains(u"deleted"));
 }
 
-TEST_F(CompanyFileTest, BooksWithADamagedDefinitionAreRepairedAtTheLogIn) {
-    Rename("kept");
+TEST_F(CompanyFileTest, BooksWithADamagedBeginningOrDefinitionAreRepairedWholeAtTheLogIn) {
+    const auto records = [] {
+        qint64 count = 0;
+        for (const Values& table : CompanyDatabase().Query(
+                 QStringLiteral("SELECT name FROM sqlite_master WHERE type = 'table' AND name <> ''")))
+            count += CompanyDatabase()
+                         .QueryValue(QStringLiteral("SELECT count(*) FROM \"%1\"").arg(table[0].ToText()))
+                         .ToInt();
+        return count;
+    };
+    const qint64 all = records();
+    CompanyDatabase().ExecuteScript(QStringLiteral("CREATE TABLE \"\"(Evil)"));
     EndSession();
-    QByteArray file = Content(InData("TW002.MDB"));
-    WriteFile(InData("TW002.MDB"),
-              file.replace(file.indexOf("NOCASE", file.indexOf("CREATE TABLE \"AP Checks\"")), 1, "M"));
-    NoteActivity(); // after a crash the file is tested
-    EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Damaged);
-    EXPECT_TRUE(RepairCompany().Report.contains(u"All records could be read"));
-    Open();
-    EXPECT_EQ(Name(), u"kept");
+    const QString books = InData("TW002.MDB");
+    const QByteArray sound = Content(books);
+    const qsizetype checks = sound.indexOf("CREATE TABLE \"AP Checks\"");
+    const struct {
+        const char* What;
+        qsizetype Place;
+        QByteArray Bytes;
+    } cases[] = {
+        {"lost sector", 0, QByteArray(512, '\0')},
+        {"lost page", 0, QByteArray(4096, '\xff')},
+        {"size of the pages", 16, "\x02"},
+        {"can only be read", 18, "\x81"},
+        {"reserved part of each page", 20, "\x40"},
+        {"unknown format", 47, "\x05"},
+        {"number of pages with definitions", 103, "\xff"},
+        {"number of rows in a page", sound.indexOf("Lift, two weeks") / 4096 * 4096 + 4, "\x01"},
+        {"kind of a column", sound.indexOf("NOCASE", checks), "M"},
+        {"name of a column", sound.indexOf("Cleared", checks), "X"},
+        {"name of a table", sound.indexOf("CREATE TABLE \"GL Postings\"") + 14, "X"},
+    };
+    for (const auto& [what, place, bytes] : cases) {
+        SCOPED_TRACE(what);
+        WriteFile(books, QByteArray(sound).replace(place, bytes.size(), bytes));
+        NoteActivity(); // after a crash the file is tested
+        EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Damaged);
+        const QString report = RepairCompany().Report;
+        EXPECT_TRUE(report.contains(u"All records could be read")) << qPrintable(report);
+        Open();
+        EXPECT_EQ(records(), all);
+        EndSession();
+    }
 }
 
 TEST_F(CompanyFileTest, RepairKeepsAllRowsThatCanBeReadAndNothingElse) {

@@ -175,12 +175,28 @@ void Database::Close() {
     handle = nullptr;
 }
 
-qint32 Database::PresentNumber() const {
+sqlite3_file* Database::File() const {
     sqlite3_file* file = nullptr;
+    sqlite3_file_control(handle, "main", SQLITE_FCNTL_FILE_POINTER, &file);
+    return file;
+}
+
+// What stands in the first page, the highest byte first.
+std::optional<qint32> Database::NumberAt(int place) const {
+    sqlite3_file* file = File();
     uchar bytes[4];
-    const bool isRead = sqlite3_file_control(handle, "main", SQLITE_FCNTL_FILE_POINTER, &file) == SQLITE_OK &&
-                        file->pMethods && file->pMethods->xRead(file, bytes, sizeof bytes, 60) == SQLITE_OK;
-    return isRead ? qFromBigEndian<qint32>(bytes) : number; // there is no file in memory
+    if (!file || !file->pMethods || file->pMethods->xRead(file, bytes, sizeof bytes, place) != SQLITE_OK)
+        return {}; // there is no file in memory
+    return qFromBigEndian<qint32>(bytes);
+}
+
+qint32 Database::PresentNumber() const {
+    return NumberAt(60).value_or(number);
+}
+
+// SQLite refuses the file then, or only reads it.
+bool Database::HasUnknownFormat() const {
+    return quint32(NumberAt(44).value_or(0)) > 4 || quint32(NumberAt(18).value_or(0)) >> 24 > 2;
 }
 
 // A single statement commits. A transaction was asked when it began.
@@ -196,6 +212,7 @@ bool Database::IsReplaced() const {
 }
 
 DatabaseError Database::Problem(int code, const QString& path) const {
+    if ((code == SQLITE_ERROR || code == SQLITE_READONLY) && HasUnknownFormat()) code = SQLITE_NOTADB;
     // Of a file that is out of reach for a moment SQLite says that it was moved. And it can't read the journal beside one
     // that was.
     const bool isMoved = code == SQLITE_READONLY_DBMOVED || code == SQLITE_CONSTRAINT_COMMITHOOK ||
@@ -368,7 +385,7 @@ bool Database::HasTable(const QString& table, const QByteArray& schema) {
 }
 
 bool Database::IsSound() {
-    return QueryValue(QStringLiteral("PRAGMA integrity_check(1)")).ToText() == u"ok";
+    return !HasUnknownFormat() && QueryValue(QStringLiteral("PRAGMA integrity_check(1)")).ToText() == u"ok";
 }
 
 void Database::Attach(const QString& path, const QByteArray& schema) {

@@ -11,6 +11,7 @@
 
 class Record;
 struct sqlite3;
+struct sqlite3_file;
 struct sqlite3_stmt;
 
 class DatabaseError : public std::runtime_error {
@@ -66,6 +67,7 @@ public:
     void Close();
     bool IsOpen() const { return handle; }
     QString FileName() const { return fileName; }
+    sqlite3_file* File() const; // to read its bytes: closing another handle would drop the locks on it
 
     // Every value is bound. Names of tables and columns stand in double quotes or brackets.
     Rows Query(const QString& sql, const Values& bound = {});
@@ -111,7 +113,9 @@ private:
     friend class ReadLock;
     friend class Record;
     DatabaseError Problem(int code, const QString& path = {}) const;
+    std::optional<qint32> NumberAt(int place) const;
     qint32 PresentNumber() const;
+    bool HasUnknownFormat() const;
     static int IsRefused(void* database);
     void Begin(bool writes);
     void Commit();

@@ -54,13 +54,10 @@ void ShareLike(const QString& path, const QString& like) {
 #endif
 }
 
-// Read through SQLite's own handle: closing another one would drop the locks that this program has on the file.
 void CopyLocked(Database& source, const QString& to, const std::function<void(int)>& progress) {
-    sqlite3* handle = sqlite3_db_handle(source.Prepared("SELECT 1"));
-    sqlite3_file* file = nullptr;
+    sqlite3_file* file = source.File();
     sqlite3_int64 size = 0;
-    int code = sqlite3_file_control(handle, "main", SQLITE_FCNTL_FILE_POINTER, &file);
-    if (code == SQLITE_OK) code = file->pMethods->xFileSize(file, &size);
+    int code = file->pMethods->xFileSize(file, &size);
     QFile copy(to);
     if (!copy.open(QFile::WriteOnly)) throw Failure(to, "cannot be written");
     QByteArray block;
@@ -354,8 +351,8 @@ bool IsDamaged(const QString& path, const char* table) {
             Database file(path);
             if (file.HasTable(QLatin1String(table)) && file.IsSound()) return false;
         } catch (const DatabaseError& problem) {
-            const bool isForeign = (problem.Code() & 0xff) == SQLITE_ERROR; // a format that SQLite has not
-            if (!problem.IsDamage() && !isForeign) throw;
+            const bool isUndefined = (problem.Code() & 0xff) == SQLITE_ERROR; // a definition is damaged
+            if (!problem.IsDamage() && !isUndefined) throw;
         }
     }
     return true;

@@ -131,11 +131,25 @@ bool LayoutSet::Matches(Database& database) const {
     return present == QSet<QString>(expected.begin(), expected.end());
 }
 
+bool HasDamagedName(Database& from, Database& to, const QString& schema, const QString& table) {
+    const QStringList names = ColumnNames(from, table, QStringLiteral("main")),
+                      own = ColumnNames(to, table, schema);
+    if (names.isEmpty()) return true; // it is defined under another name
+    for (qsizetype i = 0; names.size() == own.size() && i < own.size(); ++i) {
+        const QString &name = names[i], &wanted = own[i];
+        if (name.size() != wanted.size() || own.contains(name, Qt::CaseInsensitive)) continue;
+        const auto [wrong, right] = std::mismatch(name.begin(), name.end(), wanted.begin());
+        if (std::equal(wrong + 1, name.end(), right + 1)) return true;
+    }
+    return false;
+}
+
 QList<std::pair<QString, QStringList>> CommonColumns(Database& from, Database& to, const QString& schema) {
     QList<std::pair<QString, QStringList>> tables;
     for (const Values& row : from.Query(
              QStringLiteral("SELECT name FROM main.sqlite_master WHERE type = 'table' AND ") + OwnNames)) {
         const QString table = row[0].ToText();
+        if (HasDamagedName(from, to, schema, table)) from.Throw(SQLITE_CORRUPT);
         QStringList common, unknown;
         const QStringList wanted = ColumnNames(to, table, schema);
         for (const QString& column : ColumnNames(from, table, QStringLiteral("main")))

@@ -38,6 +38,9 @@ private:
 // A copy of the database with its new tables, there while it is upgraded. Only a program that is ended then leaves it.
 QString UpgradePath(const QString& database);
 
+// One letter of the table's name or of a column's is wrong. No version of the program renames one so.
+bool HasDamagedName(Database& from, Database& to, const QString& schema, const QString& table);
+
 // The tables of a file with those of their columns that the other file has too. Refuses a file with data for
 // which that one has no place.
 QList<std::pair<QString, QStringList>> CommonColumns(Database& from, Database& to, const QString& schema);
