@@ -171,8 +171,7 @@ QStringList OwnLines() {
 // Two would damage the books if one of them didn't see that the other one saves.
 OpeningResult KeepApart() {
     const QStringList own = OwnLines();
-    QString wrong = QSysInfo::machineHostName();
-    QStringList others;
+    QStringList others, wrong;
     for (const QString& user : OthersAtWork()) {
         SessionHolder holder(user);
         // It may just be being written.
@@ -182,16 +181,19 @@ OpeningResult KeepApart() {
         }
         if (holder.SharesLocks(own)) continue;
         others << user;
-        if (holder.IsWrong(own)) wrong = holder.Computer();
+        wrong << (holder.IsWrong(own) ? QStringLiteral("computer ") + holder.Computer()
+                                      : QStringLiteral("this computer"));
     }
     if (others.isEmpty()) return {};
-    return {Opened::InUse,
-            QStringLiteral(
-                "%1 must exit first.  Computer %2 doesn't see when others save, so two at work "
-                "would damage the books.\n\nTo work together, have it connected as described under \"What a "
-                "shared folder needs\" in the help.")
-                .arg(others.join(QStringLiteral(", ")), wrong),
-            others};
+    wrong.removeDuplicates();
+    return {
+        Opened::InUse,
+        QStringLiteral(
+            "%1 must exit first.  Not all computers here see when others save, so two at work would damage "
+            "the books.\n\nTo work together, have the administrator change the connection of %2: see \"What "
+            "a shared folder needs\" in the help.")
+            .arg(others.join(QStringLiteral(", ")), wrong.join(QStringLiteral(" and "))),
+        others};
 }
 
 // The books tell whose locks guard them: those of a mount, or those that everybody sees. These have the number 0, and less
@@ -318,7 +320,9 @@ OpeningResult FindBooks() {
                                     .arg(QDir::toNativeSeparators(path))};
     if (QFileInfo file(path); file.isReadable() && !file.isWritable())
         return {Opened::Failed,
-                QStringLiteral("You don't have permission to change the company's data file %1.")
+                QStringLiteral(
+                    "You don't have permission to change the company's data file %1.\n\nPlease have "
+                    "the administrator give it to you: see \"What a shared folder needs\" in the help.")
                     .arg(QDir::toNativeSeparators(path))};
     return {};
 }

@@ -103,6 +103,9 @@ int main(int argumentCount, char** arguments) {
         DescribeDemonstrationCompany();
         for (const auto demonstrate : Demonstrations) demonstrate();
         CompanyDatabase().Close();
+        // Each user of the computer begins with copies of them, whoever has built the program.
+        for (const QFileInfo& file : QDir(folder).entryInfoList(QDir::Files))
+            QFile::setPermissions(file.filePath(), file.permissions() | QFile::ReadGroup | QFile::ReadOther);
         return 0;
     } catch (const std::exception& problem) {
         qWarning("%s", problem.what());

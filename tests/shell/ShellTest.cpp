@@ -160,6 +160,8 @@ TEST_F(ProgramTest, NobodyWorksBesideSomebodyWhoDoesNotSeeTheLocksOfOthers) {
         hers.Close();
         EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Yes);
     }
+    WriteFile(InData("TW002-bob.session"), "1\ntrestlewood\nattic\n\n\n\nSMB");
+    EXPECT_TRUE(annWorks("\nSMB").Reason.contains(u"computer yard-office and computer attic"));
 }
 
 TEST_F(ProgramTest, ASessionThatBeginsWhileAnotherEndsStays) {

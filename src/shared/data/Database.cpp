@@ -250,14 +250,18 @@ DatabaseError Database::Problem(int code, const QString& path) const {
         break;
     case SQLITE_READONLY:
         problem = QStringLiteral("%1 or its folder is read-only");
+        advice = QStringLiteral(".  Please have the administrator give you the right to change it: see "
+                                "\"What a shared folder needs\" in the help.");
         if (!isReplaced) break;
-        problem = QStringLiteral(
-            "%1 was moved or replaced while it was open, as by a restore, a repair or an update");
+        problem = QStringLiteral("%1 was moved or replaced while it was open, as by a restore, a repair or "
+                                 "an update, or since a colleague thought that this computer had stopped");
         advice =
             QStringLiteral(".  Nothing more can be saved here: please exit the program and start it again.");
         break;
     case SQLITE_CANTOPEN:
         problem = QStringLiteral("%1 cannot be opened, or nothing can be written in its folder");
+        advice = QStringLiteral(".  Please check the network connection and your right to write there: see "
+                                "\"What a shared folder needs\" in the help.");
         break;
     default:
         return {code,
