@@ -501,21 +501,23 @@ TEST_F(RestartTest, NothingIsWrittenWhereAColleagueIsUndoingIt) {
 }
 
 TEST_F(RestartTest, HalfASaveStaysWhileTheRestOfItMayStillCome) {
-    AtWork yard(Yard, [] {
-        LogIn(Bookkeeper);
-        const Before soon(Before::Page, 5, [] { raise(SIGKILL); });
-        Pay("cut short", 200);
-    });
-    ASSERT_EQ(yard.End(), SIGKILL);
-    AtWork office(Office, [] {
-        QElapsedTimer time;
-        time.start();
-        LogIn(SystemManager);
-        EXPECT_GT(time.elapsed(), 3900);
-        EXPECT_EQ(Paid("cut short"), 0);
-        ExpectSound();
-    });
-    EXPECT_EQ(office.End(), 0);
+    for (const Computer& next : {Office, Server}) {
+        AtWork yard(Beside, [] {
+            LogIn(Bookkeeper);
+            const Before soon(Before::Page, 5, [] { raise(SIGKILL); });
+            Pay("cut short", 200);
+        });
+        ASSERT_EQ(yard.End(), SIGKILL);
+        AtWork manager(next, [] {
+            QElapsedTimer time;
+            time.start();
+            LogIn(SystemManager);
+            EXPECT_GT(time.elapsed(), 3900);
+            EXPECT_EQ(Paid("cut short"), 0);
+            ExpectSound();
+        });
+        EXPECT_EQ(manager.End(), 0) << next.Name;
+    }
 }
 
 TEST_F(RestartTest, ASaveHoldsThatOthersHaveWrittenOver) {
