@@ -36,10 +36,10 @@ struct OpenFile {
     int Flags = 0;
     int Connections = 0; // when it was opened
     bool Saves = false;
-    bool Undoes = false;                 // what it saves is what was there before half a save of others
-    quint32 Saved = 0;                   // what the first page counts with that save
-    std::pair<qint64, qint64> Half = {}; // its journal and its pages were last changed then
-    qint64 HalfSince = 0;                // it was found here
+    bool Undoes = false;                  // what it saves is what was there before half a save of others
+    quint32 Saved = 0;                    // what the first page counts with that save
+    std::pair<qint64, quint32> Half = {}; // the journal of half a save was last changed then
+    qint64 HalfSince = 0;                 // it was found here
     bool IsSame(const OpenFile& other) const { return Disk == other.Disk && File == other.File; }
 };
 auto& files =
@@ -76,8 +76,8 @@ std::optional<Mark> MarkOf(int file) {
 
 // A mount that keeps its locks to itself, or a share that this computer had open alone, doesn't notice what somebody saves
 // who comes another way. He may even have taken this user for gone, and work in the books since. So the first page is read
-// anew at the beginning of each save, and when the last look was more than a second ago: nobody does that faster. The clock
-// goes on while the computer is asleep.
+// anew at the beginning of each save, before it is written, and when the last look was more than a second ago: nobody does
+// that faster (ShutOutAtOnce). The clock goes on while the computer is asleep.
 void LookForOthers(bool begins = false) {
     static time_t looked = 0;
     timespec now;
@@ -218,7 +218,7 @@ int Fail() {
 constexpr quint32 ManySaves = 1 << 16;
 
 ssize_t Write(int file, const void* from, size_t size, off_t to) {
-    if (IsShutOut()) return Fail();
+    if (IsShutOut(to == 0 && marks.contains(file))) return Fail();
     const auto found = files.find(file);
     if (found == files.end()) return realWrite(file, from, size, to);
     if (HasLostLocks()) return Fail();
@@ -357,18 +357,14 @@ void OpenAnew(int file) {
 }
 
 // Half a save stays for some seconds. Whoever was cut off in the midst of it connects anew, and his Linux sends what was on
-// its way: that must not come into books that were undone. Nor may a save be undone that somebody goes on with whose locks
-// aren't seen here. SQLite asks again until then.
+// its way: that must not come into books that were undone. SQLite asks again until then.
 bool MayStillGoOn(OpenFile& books) {
-    const auto lastChange = [](const QByteArray& name) {
-        struct statx found = {};
-        const bool isThere =
-            statx(AT_FDCWD, name.constData(), AT_STATX_FORCE_SYNC, STATX_MTIME, &found) == 0 ||
-            errno != ENOENT;
-        return isThere ? 1 + found.stx_mtime.tv_sec * 1'000'000'000 + found.stx_mtime.tv_nsec : 0;
-    };
-    const std::pair half(lastChange(books.Name + "-journal"), lastChange(books.Name));
-    if (half.first == 0) return false; // it has just ended
+    struct statx journal = {};
+    if (statx(AT_FDCWD, (books.Name + "-journal").constData(), AT_STATX_FORCE_SYNC, STATX_MTIME, &journal) !=
+            0 &&
+        errno == ENOENT)
+        return false; // that save has just ended
+    const std::pair half(qint64(journal.stx_mtime.tv_sec), journal.stx_mtime.tv_nsec);
     const qint64 now = QDeadlineTimer::current().deadline();
     if (std::exchange(books.Half, half) != half) books.HalfSince = now;
     return now - books.HalfSince < 1000 * SecondsForTheRest;
@@ -432,6 +428,7 @@ int Lock(int file, struct flock& wanted) {
     const bool writes = wanted.l_type == F_WRLCK, undoes = writes && wanted.l_start == Pending && !own.Saves;
     if (writes && wanted.l_start == Reserved && IsShutOut(true)) return Fail();
     if (undoes && MayStillGoOn(own)) {
+        usleep(100'000); // else SQLite may give up before
         errno = EAGAIN;
         return -1;
     }
@@ -493,6 +490,20 @@ int ConnectionsToServers() {
     return Connections();
 }
 
+void ShutOutAtOnce(const QString& books, int guard) {
+    const int file = open(QFile::encodeName(books).constData(), O_RDWR | O_CLOEXEC | O_NOFOLLOW);
+    if (file < 0) return;
+    ForgetWhatIsRead(file, 1 << 16); // the rest of the page is his
+    constexpr int Number = 60;       // of the books (BeginAnew): it tells him why he can't save
+    uchar numbers[Guard + 4 - Number];
+    if (pread(file, numbers, sizeof numbers, Number) == sizeof numbers) {
+        for (const int at : {Number, Guard}) qToBigEndian(guard, &numbers[at - Number]);
+        if (pwrite(file, numbers, sizeof numbers, Number) == sizeof numbers && fsync(file) == 0)
+            sleep(SecondsForTheRest);
+    }
+    close(file);
+}
+
 QString MountWithOwnLocks(const QString& folder) {
     const Mount mount(folder);
     const bool isProgram = mount.Is("fuse") && !mount.Is("fuseblk") && !mount.Is("fuse.mergerfs") &&
@@ -523,6 +534,7 @@ void MindSharedFolders() {
 int ConnectionsToServers() {
     return 0;
 }
+void ShutOutAtOnce(const QString&, int) {}
 QString MountWithOwnLocks(const QString&) {
     return {};
 }
