@@ -206,8 +206,10 @@ void BeginAnew(const QString& books, int guard) {
 // Who was taken for gone may still have the books open, and doesn't see what is saved there. He can save nothing more.
 void ShutOut(const QString& books) {
     if (!QFileInfo::exists(books)) return;
+    const int guard = -QRandomGenerator::global()->bounded(1, std::numeric_limits<int>::max());
+    ShutOutAtOnce(books, guard);
     try {
-        BeginAnew(books, -QRandomGenerator::global()->bounded(1, std::numeric_limits<int>::max()));
+        BeginAnew(books, guard);
     } catch (const DatabaseError& problem) {
         if (!problem.IsDamage()) throw; // nobody can work in them
     }

@@ -180,6 +180,7 @@ public:
         if (CompanyDatabase().IsOpen()) CompanyDatabase().Open(CompanyDatabasePath());
     }
     ~Before() { left = -1; }
+    static inline int PageTakes = 0; // ms
 
     static void MindSystem() { // before any file is opened
         sqlite3_vfs* system = sqlite3_vfs_find(nullptr);
@@ -202,6 +203,7 @@ private:
         methods = *system;
         methods.xWrite = [](sqlite3_file* books, const void* from, int size, sqlite3_int64 to) {
             Comes(Page);
+            QThread::msleep(PageTakes);
             isWritten = true;
             return system->xWrite(books, from, size, to);
         };
@@ -501,21 +503,23 @@ TEST_F(RestartTest, NothingIsWrittenWhereAColleagueIsUndoingIt) {
 }
 
 TEST_F(RestartTest, HalfASaveStaysWhileTheRestOfItMayStillCome) {
-    AtWork yard(Yard, [] {
-        LogIn(Bookkeeper);
-        const Before soon(Before::Page, 5, [] { raise(SIGKILL); });
-        Pay("cut short", 200);
-    });
-    ASSERT_EQ(yard.End(), SIGKILL);
-    AtWork office(Office, [] {
-        QElapsedTimer time;
-        time.start();
-        LogIn(SystemManager);
-        EXPECT_GT(time.elapsed(), 3900);
-        EXPECT_EQ(Paid("cut short"), 0);
-        ExpectSound();
-    });
-    EXPECT_EQ(office.End(), 0);
+    for (const Computer& next : {Office, Server}) {
+        AtWork yard(Beside, [] {
+            LogIn(Bookkeeper);
+            const Before soon(Before::Page, 5, [] { raise(SIGKILL); });
+            Pay("cut short", 200);
+        });
+        ASSERT_EQ(yard.End(), SIGKILL);
+        AtWork manager(next, [] {
+            QElapsedTimer time;
+            time.start();
+            LogIn(SystemManager);
+            EXPECT_GT(time.elapsed(), 3900);
+            EXPECT_EQ(Paid("cut short"), 0);
+            ExpectSound();
+        });
+        EXPECT_EQ(manager.End(), 0) << next.Name;
+    }
 }
 
 TEST_F(RestartTest, ASaveHoldsThatOthersHaveWrittenOver) {
@@ -672,6 +676,32 @@ TEST_F(OfficeTest, NobodyWorksBesideSomebodyWhoseSavesHeDoesNotSee) {
         EXPECT_EQ(second.End(), 0) << next.Share;
         saved += 3;
     }
+}
+
+TEST_F(OfficeTest, WhoeverIsTakenForGoneInALongSaveLeavesNoneOfItBehind) {
+    if (qgetenv("KIND") != "smb") GTEST_SKIP() << "All see his locks";
+    AtWork server(Server, [] {
+        LogIn(SystemManager);
+        EXPECT_TRUE(Pay("sent", 500));
+        const Before first(Before::Page, 1, [] { Tell("saving"); });
+        Before::PageTakes = 150;
+        EXPECT_THROW(CompanyDatabase().Execute(QStringLiteral(
+                         "UPDATE \"GL Postings\" SET Description = 'cleared' WHERE Description = 'sent'")),
+                     DatabaseError);
+        Tell("refused");
+    });
+    AtWork yard(Yard, [] {
+        Await("saving");
+        EXPECT_EQ(Security().Open(), QString());
+        EXPECT_EQ(StartSession(2, Bookkeeper).InTheWay, QStringList{QStringLiteral("manager")});
+        ForgetSession(SystemManager);
+        LogIn(Bookkeeper);
+        Await("refused");
+        EXPECT_EQ(Paid("sent"), 500);
+        ExpectSound();
+    });
+    EXPECT_EQ(yard.End(), 0);
+    EXPECT_EQ(server.End(), 0);
 }
 
 class SleepTest : public OfficeTest {

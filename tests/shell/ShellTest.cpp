@@ -18,6 +18,7 @@
 #include "gl/clsGLPosting.h"
 #include "shared/clsMultiUser.h"
 #include "shared/data/Files.h"
+#include "shared/data/SharedFolder.h"
 #include "shell/Backup.h"
 #include "shell/Repair.h"
 #include "shell/Restore.h"
@@ -148,16 +149,18 @@ TEST_F(ProgramTest, NobodyWorksBesideSomebodyWhoDoesNotSeeTheLocksOfOthers) {
     };
     // On the server too; by SMB with "nolease"; with an older program
     for (const char* connection : {"\nother", "\n", ""}) EXPECT_EQ(annWorks(connection).State, Opened::Yes);
-    const QString path = CompanyDatabasePath();
+    const auto number = [path = CompanyDatabasePath()] {
+        return Database(path).QueryValue(QStringLiteral("PRAGMA user_version")).ToInt();
+    };
+    SecondsForTheRest = 0;
     // By a mount that keeps its locks to itself; by SMB
     for (const char* connection : {"0:57", "\nSMB"}) {
         const OpeningResult refused = annWorks(connection);
         EXPECT_EQ(refused.InTheWay, QStringList{QStringLiteral("ann")});
         EXPECT_TRUE(refused.Reason.contains(u"yard-office"));
-        Database hers(path);
+        const qint64 hers = number();
         ForgetSession(QStringLiteral("ann"));
-        EXPECT_THROW(hers.ExecuteScript(QStringLiteral("DELETE FROM Locks")), DatabaseError);
-        hers.Close();
+        EXPECT_NE(number(), hers) << "she could go on saving";
         EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Yes);
     }
     WriteFile(InData("TW002-bob.session"), "1\ntrestlewood\nattic\n\n\n\nSMB");

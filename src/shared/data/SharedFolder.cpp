@@ -42,7 +42,8 @@ struct OpenFile {
     qint64 HalfSince = 0;                 // it was found here
     bool IsSame(const OpenFile& other) const { return Disk == other.Disk && File == other.File; }
 };
-auto& files = *new std::map<int, OpenFile>; // of databases on a server; some close last of all
+auto& files =
+    *new std::map<int, OpenFile>; // all databases, and the other files on a server; some close last of all
 struct Folder {
     Server Where = None;
     bool KeepsLocks = false; // to its mount
@@ -75,8 +76,8 @@ std::optional<Mark> MarkOf(int file) {
 
 // A mount that keeps its locks to itself, or a share that this computer had open alone, doesn't notice what somebody saves
 // who comes another way. He may even have taken this user for gone, and work in the books since. So the first page is read
-// anew at the beginning of each save, and when the last look was more than a second ago: nobody does that faster. The clock
-// goes on while the computer is asleep.
+// anew at the beginning of each save, before it is written, and when the last look was more than a second ago: nobody does
+// that faster (ShutOutAtOnce). The clock goes on while the computer is asleep.
 void LookForOthers(bool begins = false) {
     static time_t looked = 0;
     timespec now;
@@ -118,7 +119,7 @@ bool HasName(const char* name, const char* ending) {
 }
 
 bool IsOnServer(const char* name, const char* ending) {
-    if (files.empty() || !HasName(name, ending)) return false; // each read asks, on a disk too
+    if (!HasName(name, ending)) return false;
     const auto folder = folders.find(FolderOf(name));
     return folder != folders.end() && folder->second.Where != None;
 }
@@ -169,11 +170,12 @@ int Open(const char* name, int flags, int mode) {
     }
     struct stat found;
     if (file < 0 || fstat(file, &found) != 0 || !S_ISREG(found.st_mode)) return file;
-    if (HasName(name, ".mdb")) marks[file] = MarkOf(file).value_or(Mark());
     const Folder folder = folders[FolderOf(name)] = FolderWith(file, name);
-    if (folder.Where == None) return file;
-    files[file] = {folder.Where, found.st_dev, found.st_ino, name, flags & ~O_CREAT, connections};
-    if (HasName(name, ".mdb"))
+    const bool isDatabase = HasName(name, ".mdb");
+    if (isDatabase) marks[file] = MarkOf(file).value_or(Mark());
+    if (isDatabase || folder.Where != None)
+        files[file] = {folder.Where, found.st_dev, found.st_ino, name, flags & ~O_CREAT, connections};
+    if (isDatabase && folder.Where != None)
         if (const int journal = OpenJournal((name + QByteArray("-journal")).constData()); journal >= 0)
             realClose(journal);
     return file;
@@ -195,7 +197,7 @@ qint64 LengthNow(int file) { // -1: it can't be told
 // A Windows server forgets the locks of a save when it restarts, or gives up a computer that is asleep. A colleague then
 // undoes what was written so far, and works on. The rest must not go into his books: the save fails, in all its files.
 bool HasLostLocks() {
-    const auto saves = [](const auto& file) { return file.second.Saves; };
+    const auto saves = [](const auto& file) { return file.second.Saves && file.second.Where == SMB; };
     if (std::none_of(files.begin(), files.end(), saves)) return false;
     return std::any_of(files.begin(), files.end(), [&, now = Connections()](const auto& file) {
         return saves(file) && file.second.Connections != now;
@@ -216,11 +218,9 @@ int Fail() {
 constexpr quint32 ManySaves = 1 << 16;
 
 ssize_t Write(int file, const void* from, size_t size, off_t to) {
-    if (IsShutOut()) return Fail();
-    if (const auto books = marks.find(file); books != marks.end() && to == 0)
-        books->second = Mark::From(static_cast<const uchar*>(from));
+    if (IsShutOut(to == 0 && marks.contains(file))) return Fail();
     const auto found = files.find(file);
-    if (found == files.end() || found->second.Where != SMB) return realWrite(file, from, size, to);
+    if (found == files.end()) return realWrite(file, from, size, to);
     if (HasLostLocks()) return Fail();
     std::vector<uchar> first;
     if (OpenFile& books = found->second; books.Saves && to == 0) {
@@ -231,9 +231,11 @@ ssize_t Write(int file, const void* from, size_t size, off_t to) {
         books.Saved = qFromBigEndian<quint32>(&first[Count]);
         from = first.data();
     }
+    if (const auto mark = marks.find(file); mark != marks.end() && to == 0)
+        mark->second = Mark::From(static_cast<const uchar*>(from));
     const ssize_t result = realWrite(file, from, size, to);
-    sync_file_range(file, to, off_t(size),
-                    SYNC_FILE_RANGE_WRITE); // else it may leave this computer much later
+    if (found->second.Where == SMB) // else it may leave this computer much later
+        sync_file_range(file, to, off_t(size), SYNC_FILE_RANGE_WRITE);
     return result;
 }
 
@@ -358,7 +360,10 @@ void OpenAnew(int file) {
 // its way: that must not come into books that were undone. SQLite asks again until then.
 bool MayStillGoOn(OpenFile& books) {
     struct statx journal = {};
-    statx(AT_FDCWD, (books.Name + "-journal").constData(), AT_STATX_FORCE_SYNC, STATX_MTIME, &journal);
+    if (statx(AT_FDCWD, (books.Name + "-journal").constData(), AT_STATX_FORCE_SYNC, STATX_MTIME, &journal) !=
+            0 &&
+        errno == ENOENT)
+        return false; // that save has just ended
     const std::pair half(qint64(journal.stx_mtime.tv_sec), journal.stx_mtime.tv_nsec);
     const qint64 now = QDeadlineTimer::current().deadline();
     if (std::exchange(books.Half, half) != half) books.HalfSince = now;
@@ -374,10 +379,6 @@ int LockOnSMB(int file, const struct flock& wanted) {
                other.second.Connections != now; // SQLite locks once for all of them
     });
     if (areLost && wanted.l_type == F_WRLCK) return Fail();
-    if (wanted.l_type == F_WRLCK && wanted.l_start == Pending && !own.Saves && MayStillGoOn(own)) {
-        errno = EAGAIN;
-        return -1;
-    }
     struct flock lock = wanted;
     lock.l_type = F_UNLCK;
     // Nobody comes between: whoever writes, or has written, still holds the bytes that let others in.
@@ -388,7 +389,6 @@ int LockOnSMB(int file, const struct flock& wanted) {
                 areLost = true;
             }
     if (gives) {
-        own.Saves = false;
         // SQLite gives back this byte alone when it has just begun to read, and with the next one after a save.
         if (!areLost || wanted.l_start != Pending || wanted.l_len > 1) return 0;
         lock = {F_RDLCK, SEEK_SET, Readers, 510, 0};
@@ -399,7 +399,6 @@ int LockOnSMB(int file, const struct flock& wanted) {
     // To go back from writing to reading never fails: SQLite would take a save that holds for one that doesn't, and write
     // the next ones without any lock. Here nobody reads on after a save.
     if (reads && own.Saves) return 0;
-    if (!reads && result == 0 && !std::exchange(own.Saves, true)) own.Undoes = wanted.l_start == Pending;
     if (isForReaders && reads) {
         LengthNow(file); // as a colleague has left it
         if (result == 0 && own.Connections != Connections()) return LockOnSMB(file, wanted);
@@ -422,21 +421,37 @@ int LockOnNFS(int file, const struct flock& wanted) {
     return -1;
 }
 
+int Lock(int file, struct flock& wanted) {
+    const auto found = files.find(file);
+    if (found == files.end()) return realControl(file, F_SETLK, &wanted);
+    OpenFile& own = found->second;
+    const bool writes = wanted.l_type == F_WRLCK, undoes = writes && wanted.l_start == Pending && !own.Saves;
+    if (writes && wanted.l_start == Reserved && IsShutOut(true)) return Fail();
+    if (undoes && MayStillGoOn(own)) {
+        usleep(100'000); // else SQLite may give up before
+        errno = EAGAIN;
+        return -1;
+    }
+    const int result = own.Where == SMB   ? LockOnSMB(file, wanted)
+                       : own.Where == NFS ? LockOnNFS(file, wanted)
+                                          : realControl(file, F_SETLK, &wanted);
+    if (wanted.l_type == F_UNLCK) own.Saves = false;
+    if (writes && result == 0 && !std::exchange(own.Saves, true)) own.Undoes = undoes;
+    return result;
+}
+
 int Control(int file, int command, ...) {
     va_list rest;
     va_start(rest, command);
     void* argument = va_arg(rest, void*);
     va_end(rest);
-    const auto found = files.find(file);
-    const Server where = found == files.end() ? None : found->second.Where;
     auto& lock = *static_cast<struct flock*>(argument);
-    if (command == F_SETLK && lock.l_type == F_WRLCK && lock.l_start == Reserved && IsShutOut(true))
-        return Fail();
-    if (where == SMB && command == F_SETLK) return LockOnSMB(file, lock);
-    if (where == NFS && command == F_SETLK) return LockOnNFS(file, lock);
+    if (command == F_SETLK) return Lock(file, lock);
     // Linux finds out whether somebody saves by taking his lock for a moment. Two who ask at the same time must not take
     // each other for one who does: both would read what a crash has left half written. Shared locks don't meet.
-    if (where == SMB && command == F_GETLK) lock.l_type = F_RDLCK;
+    if (const auto found = files.find(file);
+        command == F_GETLK && found != files.end() && found->second.Where == SMB)
+        lock.l_type = F_RDLCK;
     return realControl(file, command, argument);
 }
 
@@ -475,6 +490,20 @@ int ConnectionsToServers() {
     return Connections();
 }
 
+void ShutOutAtOnce(const QString& books, int guard) {
+    const int file = open(QFile::encodeName(books).constData(), O_RDWR | O_CLOEXEC | O_NOFOLLOW);
+    if (file < 0) return;
+    ForgetWhatIsRead(file, 1 << 16); // the rest of the page is his
+    constexpr int Number = 60;       // of the books (BeginAnew): it tells him why he can't save
+    uchar numbers[Guard + 4 - Number];
+    if (pread(file, numbers, sizeof numbers, Number) == sizeof numbers) {
+        for (const int at : {Number, Guard}) qToBigEndian(guard, &numbers[at - Number]);
+        if (pwrite(file, numbers, sizeof numbers, Number) == sizeof numbers && fsync(file) == 0)
+            sleep(SecondsForTheRest);
+    }
+    close(file);
+}
+
 QString MountWithOwnLocks(const QString& folder) {
     const Mount mount(folder);
     const bool isProgram = mount.Is("fuse") && !mount.Is("fuseblk") && !mount.Is("fuse.mergerfs") &&
@@ -505,6 +534,7 @@ void MindSharedFolders() {
 int ConnectionsToServers() {
     return 0;
 }
+void ShutOutAtOnce(const QString&, int) {}
 QString MountWithOwnLocks(const QString&) {
     return {};
 }
