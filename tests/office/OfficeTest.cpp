@@ -97,6 +97,7 @@ public:
         try {
             SitDownAt(computer);
             Database::LockedTries = 100; // the machine is slow
+            SecondsForTheRest = 4;       // as in the program
             work();
             EndSession();
         } catch (const std::exception& problem) {

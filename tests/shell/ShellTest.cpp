@@ -18,7 +18,6 @@
 #include "gl/clsGLPosting.h"
 #include "shared/clsMultiUser.h"
 #include "shared/data/Files.h"
-#include "shared/data/SharedFolder.h"
 #include "shell/Backup.h"
 #include "shell/Repair.h"
 #include "shell/Restore.h"
@@ -152,7 +151,6 @@ TEST_F(ProgramTest, NobodyWorksBesideSomebodyWhoDoesNotSeeTheLocksOfOthers) {
     const auto number = [path = CompanyDatabasePath()] {
         return Database(path).QueryValue(QStringLiteral("PRAGMA user_version")).ToInt();
     };
-    SecondsForTheRest = 0;
     // By a mount that keeps its locks to itself; by SMB
     for (const char* connection : {"0:57", "\nSMB"}) {
         const OpeningResult refused = annWorks(connection);
