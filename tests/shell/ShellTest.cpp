@@ -305,13 +305,14 @@ TEST_F(ProgramTest, TheCopyOfTheUsersFileStandsInForOneThatIsLostOrDamaged) {
     };
     const QByteArray page(4096, '\xff');
     const auto group = QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup | QFile::WriteGroup;
-    for (const QByteArray& damaged : {QByteArray(), QByteArray("x"), page + sound.mid(4096),
-                                      QByteArray(sound).replace(4096, 4096, page)}) {
+    for (const QByteArray& damaged :
+         {QByteArray(), QByteArray("x"), page + sound.mid(4096), QByteArray(sound).replace(4096, 4096, page),
+          QByteArray(sound).replace(sound.indexOf("Password hash"), 1, "X")}) {
         WriteFile(store, damaged);
         opens("was damaged.  Its copy");
         EXPECT_EQ(QFile::permissions(store) & ~(QFile::ReadUser | QFile::WriteUser), group);
     }
-    EXPECT_EQ(QDir(UserDataFolder()).entryList({QStringLiteral("TWUser-damaged-*")}).size(), 4);
+    EXPECT_EQ(QDir(UserDataFolder()).entryList({QStringLiteral("TWUser-damaged-*")}).size(), 5);
     ASSERT_TRUE(QFile::remove(store));
     opens("was missing.  Its copy");
     ASSERT_TRUE(QFile::remove(copy));

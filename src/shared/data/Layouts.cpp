@@ -163,6 +163,24 @@ QList<std::pair<QString, QStringList>> CommonColumns(Database& from, Database& t
     return tables;
 }
 
+bool IsDamaged(const QString& path, const char* table, const LayoutSet& layout) {
+    Database own(Database::InMemory(), Database::Create);
+    layout.CreateTables(own);
+    for (int reading = 1; reading <= 2; ++reading) {
+        try {
+            Database file(path);
+            if (!file.HasTable(QLatin1String(table)) || !file.IsSound()) continue;
+            CommonColumns(file, own, QStringLiteral("main"));
+            return false;
+        } catch (const DatabaseError& problem) {
+            if (problem.Code() == 0) return false; // it is a newer program's
+            const bool isUndefined = (problem.Code() & 0xff) == SQLITE_ERROR; // a definition is damaged
+            if (!problem.IsDamage() && !isUndefined) throw;
+        }
+    }
+    return true;
+}
+
 void LayoutSet::CopyRows(Database& from, const QByteArray& attached,
                          const std::function<void()>& step) const {
     const QString target = QString::fromUtf8(attached);
