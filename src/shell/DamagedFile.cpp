@@ -239,7 +239,7 @@ QList<DamagedFile::Bytes> DamagedFile::CellsOf(const QByteArray& page, qint64 nu
     const qint64 count = head.Number(2);
     head.Number(kind == InnerPage ? 7 : 3);
     QList<Bytes> cells;
-    for (qint64 i = 0; i < count; ++i) {
+    for (qint64 i = 0; i < count && head.IsWhole(); ++i) {
         const qint64 place = head.Number(2);
         cells.append(Bytes(page, head.IsWhole() ? place : page.size()));
     }

@@ -1407,6 +1407,16 @@ TEST_F(CompanyFileTest, BooksWithADamagedBeginningOrDefinitionAreRepairedWholeAt
     }
 }
 
+TEST_F(CompanyFileTest, ARepairNamesTheTablesOfWhichAnotherFileHasTakenThePlace) {
+    EndSession();
+    const QByteArray sound = Content(InData("TW002.MDB")), month = Content(InData("Dec09-2.mdb"));
+    WriteFile(InData("TW002.MDB"), month + sound.mid(month.size()));
+    EXPECT_EQ(StartSession(2, SystemManager).State, Opened::NoBooks);
+    const QString report = RepairCompany().Report;
+    for (const char* table : {"Control Information", "GL Accounts"})
+        EXPECT_TRUE(report.contains(QLatin1String(table))) << qPrintable(report);
+}
+
 TEST_F(CompanyFileTest, RepairKeepsAllRowsThatCanBeReadAndNothingElse) {
     const QString countMonths = QStringLiteral("SELECT count(*) FROM \"Invoice Months\""),
                   books = InData("TW002.MDB"), original = InData("original");
@@ -1431,7 +1441,7 @@ TEST_F(CompanyFileTest, RepairKeepsAllRowsThatCanBeReadAndNothingElse) {
     ASSERT_GT(inner, 0);
     EndSession();
     ASSERT_TRUE(QFile::copy(books, original));
-    const QByteArray sound = Content(books);
+    const QByteArray sound = Content(books), lost(4096, '\xff');
     const qsizetype page = sound.indexOf("row 2501") / 4096 * 4096,
                     other = sound.indexOf("row 7501") / 4096 * 4096;
     const struct {
@@ -1439,9 +1449,14 @@ TEST_F(CompanyFileTest, RepairKeepsAllRowsThatCanBeReadAndNothingElse) {
         QByteArray File;
         int Least; // rows that are left
     } cases[] = {
-        {"lost page", QByteArray(sound).replace(page, 4096, QByteArray(4096, '\xff')), 19900},
+        {"lost page", QByteArray(sound).replace(page, 4096, lost), 19900},
         {"other rows in its place", QByteArray(sound).replace(page, 4096, sound.mid(other, 4096)), 19900},
         {"half a page is zero", QByteArray(sound).replace(page + 2048, 2048, QByteArray(2048, '\0')), 19900},
+        {"a lost page, and a sector of ones among an account's balances",
+         QByteArray(sound)
+             .replace(page, 4096, lost)
+             .replace((sound.indexOf("SubcontractorsPD") / 512 + 1) * 512, 512, lost.left(512)),
+         19900},
         {"rows in the place of the page that leads to all",
          QByteArray(sound).replace((root - 1) * 4096, 4096, sound.mid(page, 4096)), 0},
         {"cut within a page", sound.left(other + 3000), 7400},

@@ -10,8 +10,8 @@
 
 namespace {
 
-QString Quoted(const QString& name) {
-    return u'"' + name + u'"';
+QString Quoted(QString name) { // a file may hold any name
+    return u'"' + name.replace(u'"', QStringLiteral("\"\"")) + u'"';
 }
 
 QString Columns(const TableLayout::Names& names) {
@@ -173,7 +173,7 @@ bool IsDamaged(const QString& path, const char* table, const LayoutSet& layout) 
             CommonColumns(file, own, QStringLiteral("main"));
             return false;
         } catch (const DatabaseError& problem) {
-            if (problem.Code() == 0) return false; // it is a newer program's
+            if (problem.Code() == 0) return false;                            // it is a newer program's
             const bool isUndefined = (problem.Code() & 0xff) == SQLITE_ERROR; // a definition is damaged
             if (!problem.IsDamage() && !isUndefined) throw;
         }
