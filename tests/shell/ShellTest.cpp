@@ -15,6 +15,7 @@
 #include "gl/GLBatch.h"
 #include "gl/GLProcess.h"
 #include "gl/MergeArchives.h"
+#include "gl/clsGLAccount.h"
 #include "gl/clsGLPosting.h"
 #include "shared/clsMultiUser.h"
 #include "shared/data/Files.h"
@@ -1417,6 +1418,18 @@ TEST_F(CompanyFileTest, ARepairNamesTheTablesOfWhichAnotherFileHasTakenThePlace)
         EXPECT_TRUE(report.contains(QLatin1String(table))) << qPrintable(report);
 }
 
+TEST_F(CompanyFileTest, ASectorThatReadsAsOnesGivesNoAccountWrongBalances) {
+    EndSession();
+    QByteArray books = Content(InData("TW002.MDB"));
+    const qsizetype balances = (books.indexOf("Accounts ReceivablePD") / 512 + 1) * 512;
+    WriteFile(InData("TW002.MDB"), books.replace(balances, 512, QByteArray(512, '\xff')));
+    NoteActivity(); // after a crash the file is tested
+    EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Damaged);
+    EXPECT_TRUE(RepairCompany().Report.contains(u"missing in: GL Accounts."));
+    Open();
+    EXPECT_FALSE(clsGLAccount().Read("=", 11000));
+}
+
 TEST_F(CompanyFileTest, RepairKeepsAllRowsThatCanBeReadAndNothingElse) {
     const QString countMonths = QStringLiteral("SELECT count(*) FROM \"Invoice Months\""),
                   books = InData("TW002.MDB"), original = InData("original");
@@ -1441,7 +1454,7 @@ TEST_F(CompanyFileTest, RepairKeepsAllRowsThatCanBeReadAndNothingElse) {
     ASSERT_GT(inner, 0);
     EndSession();
     ASSERT_TRUE(QFile::copy(books, original));
-    const QByteArray sound = Content(books), lost(4096, '\xff');
+    const QByteArray sound = Content(books);
     const qsizetype page = sound.indexOf("row 2501") / 4096 * 4096,
                     other = sound.indexOf("row 7501") / 4096 * 4096;
     const struct {
@@ -1449,14 +1462,9 @@ TEST_F(CompanyFileTest, RepairKeepsAllRowsThatCanBeReadAndNothingElse) {
         QByteArray File;
         int Least; // rows that are left
     } cases[] = {
-        {"lost page", QByteArray(sound).replace(page, 4096, lost), 19900},
+        {"lost page", QByteArray(sound).replace(page, 4096, QByteArray(4096, '\xff')), 19900},
         {"other rows in its place", QByteArray(sound).replace(page, 4096, sound.mid(other, 4096)), 19900},
         {"half a page is zero", QByteArray(sound).replace(page + 2048, 2048, QByteArray(2048, '\0')), 19900},
-        {"a lost page, and a sector of ones among an account's balances",
-         QByteArray(sound)
-             .replace(page, 4096, lost)
-             .replace((sound.indexOf("SubcontractorsPD") / 512 + 1) * 512, 512, lost.left(512)),
-         19900},
         {"rows in the place of the page that leads to all",
          QByteArray(sound).replace((root - 1) * 4096, 4096, sound.mid(page, 4096)), 0},
         {"cut within a page", sound.left(other + 3000), 7400},
