@@ -44,10 +44,10 @@ public:
         at += qint64(count);
         return all.mid(at - qint64(count), qint64(count));
     }
-    bool MeetsLostSector(qint64 count) const { // which reads as zeros
-        static const QByteArray zeros(512, '\0');
+    bool MeetsLostSector(qint64 count) const { // which reads as zeros or, on a stick, as ones
+        static const QByteArray zeros(512, '\0'), ones(512, '\xff');
         for (qint64 sector = at / 512 * 512; sector < at + count; sector += 512)
-            if (all.mid(sector, 512) == zeros) return true;
+            if (const QByteArray found = all.mid(sector, 512); found == zeros || found == ones) return true;
         return false;
     }
     qint64 Number(int count) { // the highest byte first
@@ -95,8 +95,9 @@ void DamagedFile::ReadDefinitions(Database& present) {
             {column, column == u"rootpage" ? QStringLiteral("INTEGER") : QStringLiteral("TEXT")});
     FindLeaves(master, 1, Range());
     const QList<Range> lost = std::exchange(master.Lost, {Range()});
+    const qsizetype led = master.Leaves.size();
     FindLostLeaves("CREATE TABLE \"");
-    master.Lost = lost;
+    if (master.Leaves.size() == led) master.Lost = lost; // else more may be missing
     for (Leaf& leaf : master.Leaves) leaf.Numbers = Range();
 
     QMap<QString, QString> own;
@@ -238,7 +239,7 @@ QList<DamagedFile::Bytes> DamagedFile::CellsOf(const QByteArray& page, qint64 nu
     const qint64 count = head.Number(2);
     head.Number(kind == InnerPage ? 7 : 3);
     QList<Bytes> cells;
-    for (qint64 i = 0; i < count; ++i) {
+    for (qint64 i = 0; i < count && head.IsWhole(); ++i) {
         const qint64 place = head.Number(2);
         cells.append(Bytes(page, head.IsWhole() ? place : page.size()));
     }

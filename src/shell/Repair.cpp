@@ -176,19 +176,6 @@ QString Compact(const QString& path) {
     return report;
 }
 
-// Also by a wrong letter in the name of a column, for which it would be taken for a newer program's.
-bool IsDamaged(const QString& path, const char* table, const LayoutSet& layout) {
-    if (IsDamaged(path, table)) return true;
-    Database file(path), own(Database::InMemory(), Database::Create);
-    layout.CreateTables(own);
-    try {
-        CommonColumns(file, own, QStringLiteral("main"));
-    } catch (const DatabaseError& problem) {
-        return problem.IsDamage();
-    }
-    return false;
-}
-
 // With all postings that can still be read; false: some may be lost.
 bool RebuildMonth(const QString& path, const QString& rebuilt) {
     Database fresh(rebuilt, Database::Create);

@@ -49,7 +49,7 @@ void WriteCopy() {
         throw DatabaseError(0, QStringLiteral("%1 cannot be written.  The disk may be full.")
                                    .arg(QDir::toNativeSeparators(fresh.Path)));
     file.close();
-    if (IsDamaged(fresh.Path, "Users")) // it must not take the place of a good one
+    if (IsDamaged(fresh.Path, "Users", StoreLayout())) // it must not take the place of a good one
         throw DatabaseError(0,
                             QStringLiteral("%1 could not be read completely, so nothing was changed.  Please "
                                            "try again, and if that does not help, start the program again.")
@@ -86,13 +86,13 @@ void RenewCopyAtStart() {
 QString BringBack(const QString& store) {
     const QString copy = CopyOf(store), shown = QDir::toNativeSeparators(store);
     const auto isLost = [&] {
-        return QFileInfo::exists(store) ? IsDamaged(store, "Users") : QFileInfo::exists(copy);
+        return QFileInfo::exists(store) ? IsDamaged(store, "Users", StoreLayout()) : QFileInfo::exists(copy);
     };
     FinishMove(copy);
     if (!isLost()) return {};
     const FileReplacement replacement(LockFile(store));
     if (!isLost()) return {}; // somebody else has done it
-    if (!QFileInfo::exists(copy) || IsDamaged(copy, "Users"))
+    if (!QFileInfo::exists(copy) || IsDamaged(copy, "Users", StoreLayout()))
         throw DatabaseError(
             SQLITE_CORRUPT,
             QStringLiteral(

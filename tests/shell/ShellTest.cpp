@@ -15,6 +15,7 @@
 #include "gl/GLBatch.h"
 #include "gl/GLProcess.h"
 #include "gl/MergeArchives.h"
+#include "gl/clsGLAccount.h"
 #include "gl/clsGLPosting.h"
 #include "shared/clsMultiUser.h"
 #include "shared/data/Files.h"
@@ -308,13 +309,14 @@ TEST_F(ProgramTest, TheCopyOfTheUsersFileStandsInForOneThatIsLostOrDamaged) {
     };
     const QByteArray page(4096, '\xff');
     const auto group = QFile::ReadOwner | QFile::WriteOwner | QFile::ReadGroup | QFile::WriteGroup;
-    for (const QByteArray& damaged : {QByteArray(), QByteArray("x"), page + sound.mid(4096),
-                                      QByteArray(sound).replace(4096, 4096, page)}) {
+    for (const QByteArray& damaged :
+         {QByteArray(), QByteArray("x"), page + sound.mid(4096), QByteArray(sound).replace(4096, 4096, page),
+          QByteArray(sound).replace(sound.indexOf("Password hash"), 1, "X")}) {
         WriteFile(store, damaged);
         opens("was damaged.  Its copy");
         EXPECT_EQ(QFile::permissions(store) & ~(QFile::ReadUser | QFile::WriteUser), group);
     }
-    EXPECT_EQ(QDir(UserDataFolder()).entryList({QStringLiteral("TWUser-damaged-*")}).size(), 4);
+    EXPECT_EQ(QDir(UserDataFolder()).entryList({QStringLiteral("TWUser-damaged-*")}).size(), 5);
     ASSERT_TRUE(QFile::remove(store));
     opens("was missing.  Its copy");
     ASSERT_TRUE(QFile::remove(copy));
@@ -1407,6 +1409,28 @@ TEST_F(CompanyFileTest, BooksWithADamagedBeginningOrDefinitionAreRepairedWholeAt
         EXPECT_EQ(records(), all);
         EndSession();
     }
+}
+
+TEST_F(CompanyFileTest, ARepairNamesTheTablesOfWhichAnotherFileHasTakenThePlace) {
+    EndSession();
+    const QByteArray sound = Content(InData("TW002.MDB")), month = Content(InData("Dec09-2.mdb"));
+    WriteFile(InData("TW002.MDB"), month + sound.mid(month.size()));
+    EXPECT_EQ(StartSession(2, SystemManager).State, Opened::NoBooks);
+    const QString report = RepairCompany().Report;
+    for (const char* table : {"Control Information", "GL Accounts"})
+        EXPECT_TRUE(report.contains(QLatin1String(table))) << qPrintable(report);
+}
+
+TEST_F(CompanyFileTest, ASectorThatReadsAsOnesGivesNoAccountWrongBalances) {
+    EndSession();
+    QByteArray books = Content(InData("TW002.MDB"));
+    const qsizetype balances = (books.indexOf("Accounts ReceivablePD") / 512 + 1) * 512;
+    WriteFile(InData("TW002.MDB"), books.replace(balances, 512, QByteArray(512, '\xff')));
+    NoteActivity(); // after a crash the file is tested
+    EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Damaged);
+    EXPECT_TRUE(RepairCompany().Report.contains(u"missing in: GL Accounts."));
+    Open();
+    EXPECT_FALSE(clsGLAccount().Read("=", 11000));
 }
 
 TEST_F(CompanyFileTest, RepairKeepsAllRowsThatCanBeReadAndNothingElse) {

@@ -345,19 +345,6 @@ QDateTime TimeOfKept(const QString& name) {
     return QDateTime::fromString(QFileInfo(name).completeBaseName().right(KeptTime.size()), KeptTime);
 }
 
-bool IsDamaged(const QString& path, const char* table) {
-    for (int reading = 1; reading <= 2; ++reading) {
-        try {
-            Database file(path);
-            if (file.HasTable(QLatin1String(table)) && file.IsSound()) return false;
-        } catch (const DatabaseError& problem) {
-            const bool isUndefined = (problem.Code() & 0xff) == SQLITE_ERROR; // a definition is damaged
-            if (!problem.IsDamage() && !isUndefined) throw;
-        }
-    }
-    return true;
-}
-
 WholeFile::WholeFile(const QString& path)
     : target(QFileInfo::exists(path) ? QFileInfo(path).canonicalFilePath() : path) {
     setFileName(WithNumber(target));

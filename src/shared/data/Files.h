@@ -66,11 +66,6 @@ QString KeptName(const QString& path, const char* why,
                  const QDateTime& time); // "TW001-replaced-2010-09-15-….MDB"
 QDateTime TimeOfKept(const QString& name);
 
-// Whether the file lacks that table or cannot be read whole. A read that fails for a moment looks like damage
-// too, so it must show again in a second reading over a new connection. Other problems, such as a file in use,
-// are thrown.
-bool IsDamaged(const QString& path, const char* table);
-
 // What is written into it takes the name once it is whole. Until then the former file stays, also when this one ends
 // without a Commit.
 class WholeFile : public QFile {

@@ -10,8 +10,8 @@
 
 namespace {
 
-QString Quoted(const QString& name) {
-    return u'"' + name + u'"';
+QString Quoted(QString name) { // a file may hold any name
+    return u'"' + name.replace(u'"', QStringLiteral("\"\"")) + u'"';
 }
 
 QString Columns(const TableLayout::Names& names) {
@@ -161,6 +161,24 @@ QList<std::pair<QString, QStringList>> CommonColumns(Database& from, Database& t
         if (!common.isEmpty()) tables.append({table, common});
     }
     return tables;
+}
+
+bool IsDamaged(const QString& path, const char* table, const LayoutSet& layout) {
+    Database own(Database::InMemory(), Database::Create);
+    layout.CreateTables(own);
+    for (int reading = 1; reading <= 2; ++reading) {
+        try {
+            Database file(path);
+            if (!file.HasTable(QLatin1String(table)) || !file.IsSound()) continue;
+            CommonColumns(file, own, QStringLiteral("main"));
+            return false;
+        } catch (const DatabaseError& problem) {
+            if (problem.Code() == 0) return false;                            // it is a newer program's
+            const bool isUndefined = (problem.Code() & 0xff) == SQLITE_ERROR; // a definition is damaged
+            if (!problem.IsDamage() && !isUndefined) throw;
+        }
+    }
+    return true;
 }
 
 void LayoutSet::CopyRows(Database& from, const QByteArray& attached,

@@ -45,6 +45,11 @@ bool HasDamagedName(Database& from, Database& to, const QString& schema, const Q
 // which that one has no place.
 QList<std::pair<QString, QStringList>> CommonColumns(Database& from, Database& to, const QString& schema);
 
+// Whether the file lacks that table, cannot be read whole, or has a wrong letter in a name. A read that fails for a moment
+// looks like damage too, so it must show again in a second reading over a new connection. Other problems, such as a file
+// in use, are thrown.
+bool IsDamaged(const QString& path, const char* table, const LayoutSet& layout);
+
 // The table of one record class in an attached file, without its parents.
 void CreateTable(Database& database, const Record& record, const QByteArray& attached);
 

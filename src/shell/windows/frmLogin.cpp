@@ -3,6 +3,7 @@
 #include "shared/Session.h"
 #include "shared/Settings.h"
 #include "shared/data/Files.h"
+#include "shared/data/Layouts.h"
 #include "shell/Backup.h"
 #include "shell/Opening.h"
 #include "shell/Repair.h"
@@ -44,7 +45,7 @@ bool OfferRestore(QString reason, bool& hasConsent) {
         return false;
     // Others may have answered the same question long before, and have worked since.
     if (const QString books = FindFile(CompanyDatabasePath());
-        QFileInfo::exists(books) && !IsDamaged(books, "Control Information") &&
+        QFileInfo::exists(books) && !IsDamaged(books, "Control Information", CompanyLayout()) &&
         !AskCarefully(QStringLiteral("The data file is there and has no errors.  Another user may have "
                                      "restored or repaired it just now.\n\nReplace it anyway?")))
         return true;

@@ -108,6 +108,10 @@ TEST_F(LayoutsTest, AnUpgradeThatCannotBeWholeChangesNothing) {
     EXPECT_TRUE(Newer.Matches(Data));
     ASSERT_TRUE(bill.Read("=", 1));
     EXPECT_EQ(bill.Vendor(), u"ACE");
+    // A name that would end the question whether the table holds something
+    Data.ExecuteScript(QStringLiteral("CREATE TABLE \"Bills\"\" WHERE 0 --\"(Text);"
+                                      "INSERT INTO \"Bills\"\" WHERE 0 --\" VALUES('kept')"));
+    EXPECT_TRUE(Error([&] { Newer.Upgrade(Data); }).contains(QStringLiteral("cannot read")));
 }
 
 TEST_F(LayoutsTest, WhatAnEndedUpgradeHasLeftGoesWithTheNextOneOfThatFile) {

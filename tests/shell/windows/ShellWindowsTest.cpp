@@ -554,13 +554,18 @@ TEST_F(ShellWindowsTest, ADamagedCompanyIsRestoredAtTheLogIn) {
     Enter();
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
     EndSession();
-    WriteFile(InData("TW002.MDB"), QByteArray(9000, 'x'));
-    User.Expect(QStringLiteral("Repair it now?"), AnswerNo);
-    User.Expect(QStringLiteral("Restore the most recent backup"), AnswerYes);
-    User.Expect(QStringLiteral("TW002-replaced-"));
-    Consent();
-    EXPECT_TRUE(EnterCompany(2, SystemManager));
-    EXPECT_EQ(ControlInfo().City(), u"Springfield");
+    const QByteArray sound = Content(InData("TW002.MDB"));
+    for (const QByteArray& damaged :
+         {QByteArray(9000, 'x'), QByteArray(sound).replace(sound.indexOf("SaleTaxRate"), 1, "X")}) {
+        EndSession();
+        WriteFile(InData("TW002.MDB"), damaged);
+        User.Expect(QStringLiteral("Repair it now?"), AnswerNo);
+        User.Expect(QStringLiteral("Restore the most recent backup"), AnswerYes);
+        User.Expect(QStringLiteral("TW002-replaced-"));
+        Consent();
+        EXPECT_TRUE(EnterCompany(2, SystemManager));
+        EXPECT_EQ(ControlInfo().City(), u"Springfield");
+    }
 
     const QString latest = LatestBackup(), stick = InData("stick.zip");
     ASSERT_TRUE(QFile::copy(latest, stick));
