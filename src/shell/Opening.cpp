@@ -246,6 +246,7 @@ void ShutOutOtherLocks() {
 OpeningResult TakeSessionFile(const QString& user) {
     if (const SessionHolder former(user); !former.IsAtWork()) former.End();
     QFile file(SessionFileName(user));
+    LookAnew(file.fileName()); // this computer may still know one that has just gone
     if (file.open(QFile::WriteOnly | QFile::NewOnly)) {
         file.setPermissions(DataFilePermissions); // others remove it after a crash
         const QStringList lines = OwnLines();
@@ -451,12 +452,17 @@ void EndSession() {
     Session().SkipBackup = skipBackup;
 }
 
-void ForgetSession(const QString& user) {
-    const SessionHolder holder(user);
-    // Who is let in already was kept apart from him.
-    if (!CompanyDatabase().IsOpen() && holder.IsAtWork() && !holder.SharesLocks(OwnLines()))
+void ForgetSessions(const QStringList& users) {
+    QList<SessionHolder> holders;
+    for (const QString& user : users) holders.emplaceBack(user);
+    // Who is let in already was kept apart from them.
+    if (!CompanyDatabase().IsOpen() &&
+        std::any_of(holders.cbegin(), holders.cend(), [own = OwnLines()](const SessionHolder& holder) {
+            return holder.IsAtWork() && !holder.SharesLocks(own);
+        }))
         ShutOut(CompanyDatabasePath());
-    holder.End(); // the locks go when they are in somebody's way
+    for (const SessionHolder& holder : std::as_const(holders))
+        holder.End(); // the locks go when they are in somebody's way
 }
 
 bool IsElsewhere(const QString& user) {

@@ -2,6 +2,7 @@
 
 #include "gl/GLBatch.h"
 #include "gl/clsGLPosting.h"
+#include "shared/Colleagues.h"
 #include "shared/Settings.h"
 #include "shared/data/SharedFolder.h"
 #include "shell/Backup.h"
@@ -641,6 +642,32 @@ TEST_F(OfficeTest, WhoeverHasRenamedBooksOpenIsToldAndLeavesTheOthersAlone) {
     });
     EXPECT_EQ(office.End(), 0);
     EXPECT_EQ(yard.End(), 0);
+}
+
+TEST_F(OfficeTest, WhoHasWorkedAtTheServerMeanwhileGoesOnAtHisOwnComputerAtOnce) {
+    const Computer& own = qgetenv("KIND") == "smb" ? Beside : Yard;
+    AtWork yard(own, [] {
+        LogIn(Bookkeeper);
+        Tell("gone over");
+        Await("at the server");
+        EXPECT_TRUE(Colleagues().ReturnToWork().contains(u"computer server"));
+        Tell("comes back");
+        Await("logged out");
+        EXPECT_EQ(Colleagues().ReturnToWork(), QString());
+    });
+    AtWork server(Server, [] {
+        Await("gone over");
+        EXPECT_EQ(Security().Open(), QString());
+        EXPECT_EQ(StartSession(2, Bookkeeper).State, Opened::LoggedInElsewhere);
+        ForgetSession(Bookkeeper); // since that was his own session
+        LogIn(Bookkeeper);
+        Tell("at the server");
+        Await("comes back");
+        EndSession();
+        Tell("logged out");
+    });
+    EXPECT_EQ(yard.End(), 0);
+    EXPECT_EQ(server.End(), 0);
 }
 
 TEST_F(OfficeTest, NobodyWorksBesideSomebodyWhoseSavesHeDoesNotSee) {

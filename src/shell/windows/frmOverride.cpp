@@ -42,7 +42,7 @@ bool HaveStopped(const QStringList& users, const QString& refusal, const QString
         return false;
     hasConsent = hasConsent || SupervisorOverride();
     if (!hasConsent) return false;
-    for (const QString& user : users) ForgetSession(user);
+    ForgetSessions(users);
     return true;
 }
 
