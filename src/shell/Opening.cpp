@@ -206,6 +206,7 @@ void BeginAnew(const QString& books, int guard) {
 // Who was taken for gone may still have the books open, and doesn't see what is saved there. He can save nothing more.
 void ShutOut(const QString& books) {
     if (!QFileInfo::exists(books)) return;
+    const Progress progress(QStringLiteral("Ending the sessions of the computers that have stopped"), 1);
     const int guard = -QRandomGenerator::global()->bounded(1, std::numeric_limits<int>::max());
     ShutOutAtOnce(books, guard);
     try {
