@@ -18,6 +18,7 @@
 #include <QFileInfo>
 #include <QRandomGenerator>
 #include <QRegularExpression>
+#include <QScopeGuard>
 #include <QThread>
 #include <QUrl>
 #include <cerrno>
@@ -460,8 +461,18 @@ void ForgetSessions(const QStringList& users) {
     if (!CompanyDatabase().IsOpen() &&
         std::any_of(holders.cbegin(), holders.cend(), [own = OwnLines()](const SessionHolder& holder) {
             return holder.IsAtWork() && !holder.SharesLocks(own);
-        }))
+        })) {
+        // Meanwhile nobody may log in by other locks, not even they. Whoever has just come is told at the next try.
+        const auto letsOthersIn = qScopeGuard(EndOwnSessions);
+        const QString computer = QStringLiteral("computer ") + QSysInfo::machineHostName();
+        if (TakeSessionFile(computer).State != Opened::Yes) return;
+        const QStringList others = KeepApart().InTheWay;
+        if (std::any_of(others.cbegin(), others.cend(), [&users](const QString& other) {
+                return !users.contains(other, Qt::CaseInsensitive);
+            }))
+            return;
         ShutOut(CompanyDatabasePath());
+    }
     for (const SessionHolder& holder : std::as_const(holders))
         holder.End(); // the locks go when they are in somebody's way
 }

@@ -732,6 +732,27 @@ TEST_F(OfficeTest, WhoeverIsTakenForGoneInALongSaveLeavesNoneOfItBehind) {
     EXPECT_EQ(server.End(), 0);
 }
 
+TEST_F(OfficeTest, WhoeverIsTakenForGoneIsNotLetInWhileOthersShutHimOut) {
+    if (qgetenv("KIND") != "smb") GTEST_SKIP() << "All see his locks";
+    AtWork yard(Yard, [] {
+        LogIn(Bookkeeper);
+        Tell("open");
+        Await("answered");
+        QThread::sleep(1);
+        EXPECT_EQ(StartSession(2, Bookkeeper).InTheWay, QStringList{QStringLiteral("computer server")});
+    });
+    AtWork server(Server, [] {
+        Await("open");
+        EXPECT_EQ(Security().Open(), QString());
+        EXPECT_EQ(StartSession(2, SystemManager).InTheWay, QStringList{QStringLiteral("bookkeeper")});
+        Tell("answered");
+        ForgetSession(Bookkeeper);
+        LogIn(SystemManager);
+    });
+    EXPECT_EQ(yard.End(), 0);
+    EXPECT_EQ(server.End(), 0);
+}
+
 class SleepTest : public OfficeTest {
 protected:
     // A computer is asleep with the books open while others replace them. When it wakes up, it saves nothing into the
