@@ -18,6 +18,7 @@
 #include <QFileInfo>
 #include <QRandomGenerator>
 #include <QRegularExpression>
+#include <QScopeGuard>
 #include <QThread>
 #include <QUrl>
 #include <cerrno>
@@ -206,6 +207,7 @@ void BeginAnew(const QString& books, int guard) {
 // Who was taken for gone may still have the books open, and doesn't see what is saved there. He can save nothing more.
 void ShutOut(const QString& books) {
     if (!QFileInfo::exists(books)) return;
+    const Progress progress(QStringLiteral("Ending the sessions of the computers that have stopped"), 1);
     const int guard = -QRandomGenerator::global()->bounded(1, std::numeric_limits<int>::max());
     ShutOutAtOnce(books, guard);
     try {
@@ -246,6 +248,7 @@ void ShutOutOtherLocks() {
 OpeningResult TakeSessionFile(const QString& user) {
     if (const SessionHolder former(user); !former.IsAtWork()) former.End();
     QFile file(SessionFileName(user));
+    LookAnew(file.fileName()); // this computer may still know one that has just gone
     if (file.open(QFile::WriteOnly | QFile::NewOnly)) {
         file.setPermissions(DataFilePermissions); // others remove it after a crash
         const QStringList lines = OwnLines();
@@ -451,12 +454,27 @@ void EndSession() {
     Session().SkipBackup = skipBackup;
 }
 
-void ForgetSession(const QString& user) {
-    const SessionHolder holder(user);
-    // Who is let in already was kept apart from him.
-    if (!CompanyDatabase().IsOpen() && holder.IsAtWork() && !holder.SharesLocks(OwnLines()))
+void ForgetSessions(const QStringList& users) {
+    QList<SessionHolder> holders;
+    for (const QString& user : users) holders.emplaceBack(user);
+    // Who is let in already was kept apart from them.
+    if (!CompanyDatabase().IsOpen() &&
+        std::any_of(holders.cbegin(), holders.cend(), [own = OwnLines()](const SessionHolder& holder) {
+            return holder.IsAtWork() && !holder.SharesLocks(own);
+        })) {
+        // Meanwhile nobody may log in by other locks, not even they. Whoever has just come is told at the next try.
+        const auto letsOthersIn = qScopeGuard(EndOwnSessions);
+        const QString computer = QStringLiteral("computer ") + QSysInfo::machineHostName();
+        if (TakeSessionFile(computer).State != Opened::Yes) return;
+        const QStringList others = KeepApart().InTheWay;
+        if (std::any_of(others.cbegin(), others.cend(), [&users](const QString& other) {
+                return !users.contains(other, Qt::CaseInsensitive);
+            }))
+            return;
         ShutOut(CompanyDatabasePath());
-    holder.End(); // the locks go when they are in somebody's way
+    }
+    for (const SessionHolder& holder : std::as_const(holders))
+        holder.End(); // the locks go when they are in somebody's way
 }
 
 bool IsElsewhere(const QString& user) {

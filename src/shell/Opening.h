@@ -37,10 +37,13 @@ struct OpeningResult {
 OpeningResult StartSession(int company, const QString& user);
 void EndSession(); // gives back all of the user's locks and closes the company
 
-// Ends the session and the locks of a user whose computer stopped without logging out. If he is at work after all, his
+// Ends the sessions and the locks of users whose computers stopped without logging out. If one is at work after all, his
 // program goes on, and his next command or lock brings the session back; but once somebody works who doesn't see his
 // locks, he can save nothing more.
-void ForgetSession(const QString& user);
+void ForgetSessions(const QStringList& users);
+inline void ForgetSession(const QString& user) {
+    ForgetSessions({user});
+}
 bool IsElsewhere(const QString& user); // his session is on another computer
 
 // Users of the session's company whose program runs, without the session's own. Known from files beside the

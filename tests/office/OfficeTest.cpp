@@ -2,6 +2,7 @@
 
 #include "gl/GLBatch.h"
 #include "gl/clsGLPosting.h"
+#include "shared/Colleagues.h"
 #include "shared/Settings.h"
 #include "shared/data/SharedFolder.h"
 #include "shell/Backup.h"
@@ -643,6 +644,32 @@ TEST_F(OfficeTest, WhoeverHasRenamedBooksOpenIsToldAndLeavesTheOthersAlone) {
     EXPECT_EQ(yard.End(), 0);
 }
 
+TEST_F(OfficeTest, WhoHasWorkedAtTheServerMeanwhileGoesOnAtHisOwnComputerAtOnce) {
+    const Computer& own = qgetenv("KIND") == "smb" ? Beside : Yard;
+    AtWork yard(own, [] {
+        LogIn(Bookkeeper);
+        Tell("gone over");
+        Await("at the server");
+        EXPECT_TRUE(Colleagues().ReturnToWork().contains(u"computer server"));
+        Tell("comes back");
+        Await("logged out");
+        EXPECT_EQ(Colleagues().ReturnToWork(), QString());
+    });
+    AtWork server(Server, [] {
+        Await("gone over");
+        EXPECT_EQ(Security().Open(), QString());
+        EXPECT_EQ(StartSession(2, Bookkeeper).State, Opened::LoggedInElsewhere);
+        ForgetSession(Bookkeeper); // since that was his own session
+        LogIn(Bookkeeper);
+        Tell("at the server");
+        Await("comes back");
+        EndSession();
+        Tell("logged out");
+    });
+    EXPECT_EQ(yard.End(), 0);
+    EXPECT_EQ(server.End(), 0);
+}
+
 TEST_F(OfficeTest, NobodyWorksBesideSomebodyWhoseSavesHeDoesNotSee) {
     if (qgetenv("KIND") != "smb") GTEST_SKIP() << "NFS 4 has no such mounts";
     int saved = 0;
@@ -700,6 +727,27 @@ TEST_F(OfficeTest, WhoeverIsTakenForGoneInALongSaveLeavesNoneOfItBehind) {
         Await("refused");
         EXPECT_EQ(Paid("sent"), 500);
         ExpectSound();
+    });
+    EXPECT_EQ(yard.End(), 0);
+    EXPECT_EQ(server.End(), 0);
+}
+
+TEST_F(OfficeTest, WhoeverIsTakenForGoneIsNotLetInWhileOthersShutHimOut) {
+    if (qgetenv("KIND") != "smb") GTEST_SKIP() << "All see his locks";
+    AtWork yard(Yard, [] {
+        LogIn(Bookkeeper);
+        Tell("open");
+        Await("answered");
+        QThread::sleep(1);
+        EXPECT_EQ(StartSession(2, Bookkeeper).InTheWay, QStringList{QStringLiteral("computer server")});
+    });
+    AtWork server(Server, [] {
+        Await("open");
+        EXPECT_EQ(Security().Open(), QString());
+        EXPECT_EQ(StartSession(2, SystemManager).InTheWay, QStringList{QStringLiteral("bookkeeper")});
+        Tell("answered");
+        ForgetSession(Bookkeeper);
+        LogIn(SystemManager);
     });
     EXPECT_EQ(yard.End(), 0);
     EXPECT_EQ(server.End(), 0);

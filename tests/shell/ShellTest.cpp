@@ -19,13 +19,16 @@
 #include "gl/clsGLPosting.h"
 #include "shared/clsMultiUser.h"
 #include "shared/data/Files.h"
+#include "shared/data/SharedFolder.h"
 #include "shell/Backup.h"
 #include "shell/Repair.h"
 #include "shell/Restore.h"
 #include <QLockFile>
 #include <QThread>
 #include <csignal>
+#include <fcntl.h>
 #include <quazip/JlCompress.h>
+#include <sqlite3.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -541,6 +544,35 @@ TEST_F(CompanyFileTest, WhoWakesUpInTheMidstOfASaveLeavesBooksAloneThatOthersGua
     EXPECT_THROW(save.Commit(), DatabaseError);
     save.Rollback();
     EXPECT_TRUE(Content(file) == present);
+}
+
+// Up to version 3.40 SQLite locks the first of these bytes before it undoes half a save, later only the others.
+TEST_F(CompanyFileTest, HalfASaveStaysForSomeSecondsAndNobodyComesWhileItIsUndone) {
+    const QByteArray path = QFile::encodeName(CompanyDatabasePath());
+    EndSession();
+    WriteFile(QString::fromUtf8(path) + QStringLiteral("-journal"), "half a save");
+    sqlite3_vfs* system = sqlite3_vfs_find("unix");
+    const auto opens = (int (*)(const char*, int, int))system->xGetSystemCall(system, "open");
+    const auto locks = (int (*)(int, int, ...))system->xGetSystemCall(system, "fcntl");
+    const auto closes = (int (*)(int))system->xGetSystemCall(system, "close");
+    constexpr off_t newcomers = 0x40000000, readers = newcomers + 2;
+    for (const off_t first : {newcomers, readers}) {
+        const int books = opens(path.constData(), O_RDWR, 0);
+        struct flock lock = {F_WRLCK, SEEK_SET, first, 1, 0};
+        const QScopedValueRollback stays(SecondsForTheRest, 4);
+        EXPECT_EQ(locks(books, F_SETLK, &lock), -1);
+        SecondsForTheRest = 0;
+        EXPECT_EQ(locks(books, F_SETLK, &lock), 0);
+        const pid_t other = fork();
+        if (other == 0) {
+            lock = {F_RDLCK, SEEK_SET, newcomers, 1, 0};
+            _exit(fcntl(books, F_SETLK, &lock) == 0);
+        }
+        int getsIn = -1;
+        waitpid(other, &getsIn, 0);
+        EXPECT_EQ(getsIn, 0);
+        closes(books);
+    }
 }
 
 TEST_F(CompanyFileTest, NobodyGoesOnInBooksThatWereRestoredConvertedOrRebuiltMeanwhile) {

@@ -425,7 +425,19 @@ int Lock(int file, struct flock& wanted) {
     const auto found = files.find(file);
     if (found == files.end()) return realControl(file, F_SETLK, &wanted);
     OpenFile& own = found->second;
-    const bool writes = wanted.l_type == F_WRLCK, undoes = writes && wanted.l_start == Pending && !own.Saves;
+    const bool writes = wanted.l_type == F_WRLCK, undoes = writes && wanted.l_start != Reserved && !own.Saves;
+    if (undoes && wanted.l_start == Readers) { // SQLite 3.41 and later don't keep newcomers out before
+        struct flock newcomers = wanted;
+        newcomers.l_start = Pending;
+        newcomers.l_len = 1;
+        if (Lock(file, newcomers) != 0) return -1;
+        if (Lock(file, wanted) == 0) return 0;
+        const int reason = errno;
+        newcomers.l_type = F_UNLCK;
+        Lock(file, newcomers);
+        errno = reason;
+        return -1;
+    }
     if (writes && wanted.l_start == Reserved && IsShutOut(true)) return Fail();
     if (undoes && MayStillGoOn(own)) {
         usleep(100'000); // else SQLite may give up before

@@ -83,7 +83,11 @@ bool LetIn(const QString& user, const QString& reason, bool& hasConsent) {
 
 bool EnterCompany(int company, const QString& user, const QString& password) {
     for (bool hasConsent = false;;) {
-        const OpeningResult result = StartSession(company, user);
+        OpeningResult result;
+        {
+            const WaitPointer wait; // half a save that a crash has left takes seconds
+            result = StartSession(company, user);
+        }
         bool again = false;
         switch (result.State) {
         case Opened::Yes:

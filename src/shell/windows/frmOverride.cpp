@@ -42,8 +42,7 @@ bool HaveStopped(const QStringList& users, const QString& refusal, const QString
         return false;
     hasConsent = hasConsent || SupervisorOverride();
     if (!hasConsent) return false;
-    for (const QString& user : users) ForgetSession(user);
-    return true;
+    return SayErrors([&] { ForgetSessions(users); }, title);
 }
 
 // So the processes ask it too.

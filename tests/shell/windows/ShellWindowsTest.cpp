@@ -5,6 +5,7 @@
 #include "gl/clsGLAccount.h"
 #include "pr/clsPREmployee.h"
 #include "shared/data/Files.h"
+#include "shared/data/SharedFolder.h"
 #include "shell/Backup.h"
 #include "shell/OtherComputer.h"
 #include "shell/Restore.h"
@@ -548,6 +549,24 @@ TEST_F(ShellWindowsTest, RestoresABackupButNoTruncatedOne) {
     Choose("mnuRestore");
     EXPECT_EQ(ControlInfo().City(), u"Springfield");
     EXPECT_EQ(Session().User, SystemManager);
+}
+
+TEST_F(ShellWindowsTest, WhoeverSavesWhileAnotherIsShutOutIsToldAndTheLogInGoesOn) {
+    WriteFile(InData("TW002-ann.session"), "1\ntrestlewood\nyard-office\n\n\n\nSMB");
+    const QScopedValueRollback nobodyWaits(Database::LockedTries, 0), nothingIsOnItsWay(SecondsForTheRest, 0);
+    const auto answer = [this] {
+        User.Expect(QStringLiteral("Did their computers stop"), AnswerYes);
+        Consent();
+    };
+    {
+        Database colleague(InData("TW002.MDB"));
+        const Transaction saves(colleague);
+        answer();
+        User.Expect(QStringLiteral("TW002.MDB is in use by another user"));
+        EXPECT_FALSE(EnterCompany(2, SystemManager));
+    }
+    answer();
+    EXPECT_TRUE(EnterCompany(2, SystemManager));
 }
 
 TEST_F(ShellWindowsTest, ADamagedCompanyIsRestoredAtTheLogIn) {
