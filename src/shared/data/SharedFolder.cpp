@@ -28,6 +28,16 @@ ssize_t (*realWrite)(int, const void*, size_t, off_t) = nullptr;
 
 enum Server { None, NFS, SMB };
 
+// The first page counts the saves, in two places, and tells whose locks guard the database (Opening.cpp).
+constexpr int Count = 24, SecondCount = 92, Guard = 68;
+struct Mark {
+    quint32 Saves = 0, Guard = 0;
+    bool IsLost = false; // others guard it since
+    static Mark From(const uchar* page) {
+        return {qFromBigEndian<quint32>(page + Count), qFromBigEndian<quint32>(page + ::Guard)};
+    }
+};
+
 struct OpenFile {
     Server Where;
     dev_t Disk = 0;
@@ -40,6 +50,7 @@ struct OpenFile {
     quint32 Saved = 0;                    // what the first page counts with that save
     std::pair<qint64, quint32> Half = {}; // the journal of half a save was last changed then
     qint64 HalfSince = 0;                 // it was found here
+    std::optional<Mark> First = {};       // of a database
     bool IsSame(const OpenFile& other) const { return Disk == other.Disk && File == other.File; }
 };
 auto& files =
@@ -49,17 +60,6 @@ struct Folder {
     bool KeepsLocks = false; // to its mount
 };
 auto& folders = *new std::map<QByteArray, Folder>; // of all databases so far
-
-// The first page counts the saves, in two places, and tells whose locks guard the database (Opening.cpp).
-constexpr int Count = 24, SecondCount = 92, Guard = 68;
-struct Mark {
-    quint32 Saves = 0, Guard = 0;
-    bool IsLost = false; // others guard it since
-    static Mark From(const uchar* page) {
-        return {qFromBigEndian<quint32>(page + Count), qFromBigEndian<quint32>(page + ::Guard)};
-    }
-};
-auto& marks = *new std::map<int, Mark>; // of all open databases
 
 constexpr off_t Pending = 0x40000000, Reserved = Pending + 1,
                 Readers = Pending + 2; // the bytes that SQLite locks
@@ -84,17 +84,19 @@ void LookForOthers(bool begins = false) {
     clock_gettime(CLOCK_BOOTTIME, &now);
     if (!begins && now.tv_sec - looked <= 1) return;
     looked = now.tv_sec;
-    for (auto& [file, mark] : marks) {
+    for (auto& [file, open] : files) {
+        if (!open.First) continue;
         ForgetWhatIsRead(file, 1 << 16); // Linux forgets only whole pages
-        const Mark present = MarkOf(file).value_or(mark);
-        if (present.Saves != mark.Saves) ForgetWhatIsRead(file);
-        mark = {present.Saves, mark.Guard, mark.IsLost || present.Guard != mark.Guard};
+        const Mark known = *open.First, present = MarkOf(file).value_or(known);
+        if (present.Saves != known.Saves) ForgetWhatIsRead(file);
+        open.First = {present.Saves, known.Guard, known.IsLost || present.Guard != known.Guard};
     }
 }
 
 bool IsShutOut(bool begins = false) {
     LookForOthers(begins);
-    return std::any_of(marks.begin(), marks.end(), [](const auto& open) { return open.second.IsLost; });
+    return std::any_of(files.begin(), files.end(),
+                       [](const auto& open) { return open.second.First && open.second.First->IsLost; });
 }
 
 // Where locks stay with the mount, half a save may be that of somebody at work, as on a Windows share.
@@ -115,7 +117,7 @@ QByteArray FolderOf(const char* name) {
 
 // Others share only files with these names.
 bool HasName(const char* name, const char* ending) {
-    return QByteArray(name).toLower().endsWith(ending);
+    return QLatin1String(name).endsWith(QLatin1String(ending), Qt::CaseInsensitive);
 }
 
 bool IsOnServer(const char* name, const char* ending) {
@@ -172,9 +174,9 @@ int Open(const char* name, int flags, int mode) {
     if (file < 0 || fstat(file, &found) != 0 || !S_ISREG(found.st_mode)) return file;
     const Folder folder = folders[FolderOf(name)] = FolderWith(file, name);
     const bool isDatabase = HasName(name, ".mdb");
-    if (isDatabase) marks[file] = MarkOf(file).value_or(Mark());
     if (isDatabase || folder.Where != None)
         files[file] = {folder.Where, found.st_dev, found.st_ino, name, flags & ~O_CREAT, connections};
+    if (isDatabase) files[file].First = MarkOf(file).value_or(Mark());
     if (isDatabase && folder.Where != None)
         if (const int journal = OpenJournal((name + QByteArray("-journal")).constData()); journal >= 0)
             realClose(journal);
@@ -183,7 +185,6 @@ int Open(const char* name, int flags, int mode) {
 
 int Close(int file) {
     files.erase(file);
-    marks.erase(file);
     return realClose(file);
 }
 
@@ -218,8 +219,9 @@ int Fail() {
 constexpr quint32 ManySaves = 1 << 16;
 
 ssize_t Write(int file, const void* from, size_t size, off_t to) {
-    if (IsShutOut(to == 0 && marks.contains(file))) return Fail();
     const auto found = files.find(file);
+    const bool isFirst = to == 0 && found != files.end() && found->second.First;
+    if (IsShutOut(isFirst)) return Fail();
     if (found == files.end()) return realWrite(file, from, size, to);
     if (HasLostLocks()) return Fail();
     std::vector<uchar> first;
@@ -231,8 +233,7 @@ ssize_t Write(int file, const void* from, size_t size, off_t to) {
         books.Saved = qFromBigEndian<quint32>(&first[Count]);
         from = first.data();
     }
-    if (const auto mark = marks.find(file); mark != marks.end() && to == 0)
-        mark->second = Mark::From(static_cast<const uchar*>(from));
+    if (isFirst) found->second.First = Mark::From(static_cast<const uchar*>(from));
     const ssize_t result = realWrite(file, from, size, to);
     if (found->second.Where == SMB) // else it may leave this computer much later
         sync_file_range(file, to, off_t(size), SYNC_FILE_RANGE_WRITE);
