@@ -15,7 +15,6 @@ public:
 
 private:
     void Print(int destination) override {
-        const WaitPointer wait;
         clsReport report;
         InitReport(report, QStringLiteral("Pobudrem.rpt"));
         clsPOBudgetRemaining& rows = report.WorkTable<clsPOBudgetRemaining>();
@@ -60,7 +59,6 @@ public:
 
 private:
     void Print(int destination) override {
-        const WaitPointer wait;
         clsReport report;
         InitReport(report,
                    summary.IsChecked() ? QStringLiteral("Pojbuys.rpt") : QStringLiteral("Pojbuyd.rpt"));

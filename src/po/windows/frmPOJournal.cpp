@@ -33,7 +33,6 @@ protected:
 
     // The template's name begins so.
     void PrintOrders(const QString& name, const QString& condition, const QString& dates, int destination) {
-        const WaitPointer wait;
         clsReport report;
         InitReport(report, name + sort->Text().left(1).toLower() + QStringLiteral(".rpt"));
         SelectChosen(report);
@@ -127,7 +126,6 @@ private:
             EnableIssued();
             return pending.Focus();
         }
-        const WaitPointer wait;
         clsReport report;
         InitReport(report, QStringLiteral("Posum.rpt"));
         SelectChosen(report);

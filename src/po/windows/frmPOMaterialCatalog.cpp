@@ -25,7 +25,6 @@ private:
     }
 
     void Print(int destination) override {
-        const WaitPointer wait;
         clsReport report;
         InitReport(
             report,
@@ -74,7 +73,6 @@ public:
 
 private:
     void Print(int destination) override {
-        const WaitPointer wait;
         clsReport report;
         InitReport(report, QStringLiteral("Popricmp.rpt"));
         SelectChosen(report);
@@ -117,7 +115,6 @@ private:
                 Say(QStringLiteral(
                         "Remove all papers from the printer tray and feed it with Quotation Form %1")
                         .arg(form.chopped(4).toUpper()));
-            const WaitPointer wait;
             clsReport report;
             InitReport(report, form);
             SelectChosen(report);

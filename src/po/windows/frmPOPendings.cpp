@@ -42,6 +42,7 @@ frmPOPendings::frmPOPendings() : EntryWindow(POTitle), numbersByJob(PONumberingN
     RefusalTitle = POTitle;
     SavedText = QStringLiteral("Last purchase order saved.");
     CancelledText = QStringLiteral("Last purchase order cancelled.");
+    DeletedText = QStringLiteral("Last purchase order deleted.");
     SetUpHeader();
     SetUpGeneral();
     SetUpLines();
@@ -513,8 +514,6 @@ bool frmPOPendings::SaveEntry() {
         return false;
     }
     const bool saved = Edit.Save();
-    SavedText = saved ? QStringLiteral("Last purchase order saved.")
-                      : QStringLiteral("Last purchase order was not saved.");
     if (!saved && Edit.RefusedOverBudget) Overrun.Focus();
     return saved;
 }
@@ -531,9 +530,10 @@ bool frmPOPendings::DeleteEntry() {
                AnswerYes) {
         return false;
     }
-    DeletedText = Edit.Delete() ? QStringLiteral("Last purchase order deleted.")
-                                : QStringLiteral("Last purchase order was not deleted.");
-    return true;
+    if (Edit.Delete()) return true;
+    NextEntry();
+    ShowStatus(QStringLiteral("Last purchase order was not deleted."));
+    return false;
 }
 
 static const Command orders("mnuPOPending", [] { OpenWindow<frmPOPendings>(); });

@@ -1,4 +1,5 @@
 #include "Reports.h"
+#include "TwoUsers.h"
 #include "Windows.h"
 #include "ap/APInvoiceRun.h"
 #include "ap/APOrderInvoice.h"
@@ -551,6 +552,25 @@ TEST_F(PurchaseOrderEntryTest, AChangeMayBeRefusedGivenUpOrDeleted) {
         AnswerYes);
     Click(*Window, "btnDelete");
     EXPECT_FALSE(order.Read("=", "7"));
+}
+
+TEST_F(PurchaseOrderEntryTest, AnOrderThatIsStillThereIsNotToldAsDeleted) {
+    EnterHeader();
+    Turn(1);
+    Keys({"1", "STUD", "", "", "10", ""});
+    Click(*Window, "btnSave");
+    QString status;
+    SetStatusLine([&](int, const QString& text) { status = text; });
+    BusyColleague bob;
+    Keys({"7"});
+    bob.Reports();
+    User.Expect("Delete this Pending PO?", AnswerYes);
+    User.Expect(InUse, AnswerCancel);
+    Click(*Window, "btnDelete");
+    EXPECT_TRUE(clsPOPending().Read("=", "7"));
+    EXPECT_EQ(Text("fldVendor"), u"");
+    EXPECT_EQ(status, u"Last purchase order was not deleted.");
+    SetStatusLine({});
 }
 
 TEST_F(PurchaseOrderEntryTest, ItemsArePickedFromTheVendorsPricesAndASubcontractIsInPercent) {
