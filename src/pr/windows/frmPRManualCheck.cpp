@@ -173,11 +173,14 @@ void frmPRManualCheck::ShowSalary() {
     Salary.Enable(maybe).SetChecked(maybe && Check.IsSalary);
 }
 
-QString frmPRManualCheck::WaitingCard() const {
+QString frmPRManualCheck::WaitingCard(int page) const {
     const double hours = Check.WaitingHours();
     if (hours == 0) return {};
-    return QStringLiteral("\n\n%1 also has a time card with %2 hours.  The next payroll pays them.")
-        .arg(Check.Employee.FullName(), QString::number(hours, 'f', 2));
+    return QStringLiteral("\n\n%1 also has a time card with %2 hours.  The next payroll pays them.\nIf this "
+                          "check is for "
+                          "them, %3delete that time card afterwards.")
+        .arg(Check.Employee.FullName(), QString::number(hours, 'f', 2),
+             page == TimeCard ? QStringLiteral("enter them here too, for the jobs, and ") : QString());
 }
 
 void frmPRManualCheck::SetUpPrinting() {
@@ -214,7 +217,7 @@ void frmPRManualCheck::Shown(int page) {
     btnCancel->setEnabled(page != Recorded);
     for (Entry* number : {&Number, PrintedNumber}) number->Refresh();
     if (page == Look) Answer->Clear();
-    const QString waiting = page == TimeCard || page == Recorded ? WaitingCard() : QString();
+    const QString waiting = page == TimeCard || page == Recorded ? WaitingCard(page) : QString();
     Optional->setText(QStringLiteral("Time card information is optional.") + waiting);
     outcome->setText((ToLedger()
                           ? QStringLiteral("It is then posted to General Ledger and Job Cost, and your audit "

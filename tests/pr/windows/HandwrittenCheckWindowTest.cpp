@@ -110,7 +110,7 @@ TEST_F(HandwrittenCheckWindowTest, TheCardThatWaitsAndTheSalaryAreTold) {
     Click(window, "btnNext");
     const QString waits =
         QStringLiteral("Ann Miller 1 also has a time card with 40.00 hours.  The next payroll pays them.");
-    EXPECT_TRUE(Shown(window, "txtOptional").endsWith(waits)) << qPrintable(Shown(window, "txtOptional"));
+    EXPECT_TRUE(Shown(window, "txtOptional").contains(waits)) << qPrintable(Shown(window, "txtOptional"));
     Picture(window, "check-waiting");
     Click(window, "btnNext");
     TypeIn(window, "fldRegularPay", "1000");
