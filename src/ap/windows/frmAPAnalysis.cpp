@@ -92,7 +92,6 @@ public:
 
 private:
     void Print(int destination) override {
-        const WaitPointer wait;
         clsReport report;
         InitReport(report, QStringLiteral("apjrnl2.rpt"));
         if (!FillAPDetail(report.WorkTable<clsAPDetail>(), {QStringLiteral("i.Type = 0"), {}}, true)) return;

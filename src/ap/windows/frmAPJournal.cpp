@@ -80,7 +80,6 @@ private:
 
     void Print(int destination) override {
         if (!Accepts()) return;
-        const WaitPointer wait;
         clsReport report;
         InitReport(report, ShowsLines()           ? QStringLiteral("apjrnl2.rpt")
                            : Detailed.IsChecked() ? QStringLiteral("apjrnl.rpt")

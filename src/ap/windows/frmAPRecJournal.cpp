@@ -110,7 +110,6 @@ private:
                      .arg(jobs.Text),
                  jobs.Bound};
 
-        const WaitPointer wait;
         clsReport report;
         InitReport(report, !IsDetailed()       ? QStringLiteral("aprjsum.rpt")
                            : Lines.IsChecked() ? QStringLiteral("aprjrnl2.rpt")

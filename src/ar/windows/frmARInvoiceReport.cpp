@@ -82,7 +82,6 @@ frmARInvoiceReport::frmARInvoiceReport()
 }
 
 void frmARInvoiceReport::Print(int destination) {
-    const WaitPointer wait;
     clsReport report;
     const char* const templates[2][2] = {{"arinvs.rpt", "arinvsn.rpt"}, {"arinv.rpt", "arinvn.rpt"}};
     if (!Begin(report, IsOwnForm() ? "" : templates[Chosen()][IsPlainPaper()])) return;
@@ -146,7 +145,6 @@ frmARStatement::frmARStatement()
 }
 
 void frmARStatement::Print(int destination) {
-    const WaitPointer wait;
     clsReport report;
     if (!Begin(report, IsPlainPaper() ? "arstate.rpt" : "arstaten.rpt")) return;
     report.Formulas("StatementDate", Date.Date());

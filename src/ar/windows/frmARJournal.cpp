@@ -15,7 +15,6 @@ namespace {
 void PrintJournal(bool isSummary, const QString& customers, const QString& jobs,
                   const QStringList& conditions, int destination,
                   const std::function<void(clsReport&)>& prepare, const QDate& until = {}) {
-    const WaitPointer wait;
     clsReport report;
     InitReport(report, isSummary ? QStringLiteral("arsumm.rpt") : QStringLiteral("arjour.rpt"));
     for (const auto& [list, formula, kind] :

@@ -74,7 +74,6 @@ void frmARRecurringReport::Print(int destination) {
         Message(NoneChosen);
         return;
     }
-    const WaitPointer wait;
     clsReport report;
     InitReport(report, QStringLiteral("arrecur.rpt"));
     QStringList quoted; // a name may hold commas

@@ -5,7 +5,6 @@
 #include "cb/clsCBProcessed.h"
 #include "shared/report/clsReport.h"
 #include "shared/values/RangeList.h"
-#include "shared/window/MainWindow.h"
 #include "shell/windows/Shell.h"
 
 // Contracts, and the customers who have some. Those of several customers under one code are chosen
@@ -191,7 +190,6 @@ bool ContractReport::HasWaiting() const {
 }
 
 bool ContractReport::PrintContracts(const QString& form, int destination, const QString& condition) {
-    const WaitPointer wait;
     clsReport report;
     InitReport(report, form);
     clsCBFigures& figures = report.WorkTable<clsCBFigures>();

@@ -17,7 +17,6 @@ private:
     bool IsInvoiced() const { return kind.Index() == 1; }
 
     void Print(int destination) override {
-        const WaitPointer wait;
         clsReport report;
         InitReport(report, IsInvoiced() ? QStringLiteral("jcinvpl.rpt") : QStringLiteral("jcpnl.rpt"));
         if (IsInvoiced()) {

@@ -79,7 +79,6 @@ private:
         if (IsWide() && !dates.Accepts()) return;
         const bool allClasses = letters.size() == 6;
 
-        const WaitPointer wait;
         clsReport report;
         InitReport(report, IsWide() ? QStringLiteral("jcdetail.rpt") : QStringLiteral("jcledger.rpt"));
         NameLists(report);
@@ -176,7 +175,6 @@ private:
     }
 
     void Print(int destination) override {
-        const WaitPointer wait;
         clsReport report;
         InitReport(report, IsWide() ? QStringLiteral("jcdetail.rpt") : QStringLiteral("jccatvar.rpt"));
         report.Formulas("ShowDetail", !IsWide());

@@ -53,7 +53,6 @@ public:
 private:
     void Print(int destination) override {
         if (!DatesInOrder(first, last)) return;
-        const WaitPointer wait;
         clsReport report;
         InitReport(report, QStringLiteral("prcert.rpt"));
         if (!BuildCertifiedPayroll(report, {first.Date(), last.Date(), employees.List(), jobs.List()})) {
@@ -83,7 +82,6 @@ public:
 private:
     void Print(int destination) override {
         if (!DatesInOrder(first, last)) return;
-        const WaitPointer wait;
         clsReport report;
         InitReport(report, QStringLiteral("pradphst.rpt"));
         if (!BuildDeductionHistory(report.WorkTable<clsPRDeductionHistory>(),

@@ -67,7 +67,6 @@ public:
 
 private:
     void Print(int destination) override {
-        const WaitPointer wait;
         clsReport report;
         InitReport(report, QStringLiteral("pr941.rpt"));
         if (!Compute941Totals(report, quarters.Chosen())) {
@@ -114,7 +113,6 @@ private:
             Message(QStringLiteral("Please select a state"));
             return name.Focus();
         }
-        const WaitPointer wait;
         clsReport report;
         InitReport(report, QStringLiteral("prunempl.rpt"));
         if (BuildUnemploymentTable(report, quarters.Chosen(),

@@ -31,7 +31,6 @@ private:
             Refuse(QStringLiteral("Invalid date range."), Begin);
             return;
         }
-        const WaitPointer wait;
         clsReport report;
         InitReport(report, QStringLiteral("Tmanalys.rpt"));
         if (!AnalyseBilling(report.WorkTable<clsTMAnalysis>(), Jobs.List(), Begin.Date(), End.Date())) {

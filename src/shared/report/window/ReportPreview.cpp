@@ -60,17 +60,12 @@ Drawn DrawPages(Device& device, const ReportPages& report, qsizetype first, qsiz
 
 // Qt hands the pages to the print server and doesn't tell when that refuses them.
 bool IsRefused(const QPrinter& printer) {
-#ifdef Q_OS_LINUX
     if (printer.outputFormat() != QPrinter::NativeFormat || !printer.outputFileName().isEmpty()) return false;
     using Status = int (*)();
     static const auto lastAnswer =
         reinterpret_cast<Status>(QLibrary::resolve(QStringLiteral("cups"), 2, "cupsLastError"));
     constexpr int firstError = 0x400; // IPP, RFC 8011
     return lastAnswer && lastAnswer() >= firstError;
-#else
-    Q_UNUSED(printer)
-    return false;
-#endif
 }
 
 // The reason tells why it failed.
@@ -334,6 +329,7 @@ bool ReportDesk::Print(const std::shared_ptr<const ReportPages>& report, bool as
     }
     printer.setPageLayout(PaperOf(*report));
     if (askForPrinter) {
+        const AskPointer ask;
         QPrintDialog dialog(&printer, QApplication::activeWindow());
         if (dialog.exec() != QDialog::Accepted) return false;
     }
