@@ -98,10 +98,22 @@ void EndOwnSessions() {
     });
 }
 
-// What the session file of a user tells, in the lines of QLockFile, which older programs use, then the mount whose locks
-// nobody else sees, and last the way to the folder (WayTo), which older programs don't tell. It is neither locked nor kept
-// open: on a Windows share (SMB) nobody else could read it then, and when a computer is switched off the server would hold
-// on to it for hours.
+// The lines of a session file: those of QLockFile, then the mount whose locks nobody else sees, and the way to the folder
+// (WayTo), which older programs don't tell.
+enum Line { Process, Program, ComputerName, ComputerNumber, ComputerStart, OwnLocks, Way };
+
+QStringList OwnLines() {
+    return {QString::number(QCoreApplication::applicationPid()),
+            QFileInfo(QCoreApplication::applicationFilePath()).fileName(),
+            QSysInfo::machineHostName(),
+            QString::fromLatin1(QSysInfo::machineUniqueId()),
+            QString::fromLatin1(QSysInfo::bootUniqueId()),
+            MountWithOwnLocks(Session().DataPath),
+            WayTo(Session().DataPath)};
+}
+
+// What the session file of a user tells. It is neither locked nor kept open: on a Windows share (SMB) nobody else could
+// read it then, and when a computer is switched off the server would hold on to it for hours.
 // A file without lines is just being written, or a crash has kept it so: it counts as another computer's.
 class SessionHolder {
 public:
@@ -113,11 +125,12 @@ public:
         if (lines.isEmpty() && QFileInfo::exists(file) && !QFileInfo(file).isReadable())
             lines = QStringList{QString()}; // who may not read it can't tell; else it has just gone
     }
-    QString Computer() const { return lines.value(2); }
+    QString Computer() const { return lines.value(ComputerName); }
     bool IsBlank() const { return IsThere() && lines.first().isEmpty(); }
     // Several may have the same name, and copies of a computer have the same number.
     bool IsHere() const {
-        const QString number = QString::fromLatin1(QSysInfo::machineUniqueId()), theirs = lines.value(3);
+        const QString number = QString::fromLatin1(QSysInfo::machineUniqueId()),
+                      theirs = lines.value(ComputerNumber);
         return Computer() == QSysInfo::machineHostName() &&
                (number.isEmpty() || theirs.isEmpty() || theirs == number);
     }
@@ -127,13 +140,14 @@ public:
     bool IsAtWork() const { return IsThere() && (!IsHere() || Runs()); }
     // With a session of this program that has these lines
     bool SharesLocks(const QStringList& own) const {
-        const QString way = lines.value(6);
-        return lines.value(5) == own[5] &&
-               (own[5].isEmpty() ? way.isEmpty() || own[6].isEmpty() || way == own[6] : IsHere());
+        const QString way = lines.value(Way);
+        if (lines.value(OwnLocks) != own[OwnLocks]) return false;
+        if (!own[OwnLocks].isEmpty()) return IsHere(); // through the same mount
+        return way.isEmpty() || own[Way].isEmpty() || way == own[Way];
     }
     // If they don't: whether it is that computer which must be connected otherwise, not this one
     bool IsWrong(const QStringList& own) const {
-        return own[5].isEmpty() && (!lines.value(5).isEmpty() || lines.value(6) == LeasedSMB);
+        return own[OwnLocks].isEmpty() && (!lines.value(OwnLocks).isEmpty() || lines.value(Way) == LeasedSMB);
     }
     void End() const { EndSessionIn(file, lines); }
 
@@ -141,33 +155,19 @@ private:
     bool IsThere() const { return !lines.isEmpty(); }
     // The number of a program that has ended may be another's by now.
     bool Runs() const {
-        if (lines.value(4) != QString::fromLatin1(QSysInfo::bootUniqueId())) return false;
-        const QString process = QStringLiteral("/proc/") + lines.value(0);
+        if (lines.value(ComputerStart) != QString::fromLatin1(QSysInfo::bootUniqueId())) return false;
+        const QString process = QStringLiteral("/proc/") + lines.value(Process);
         if (!QFileInfo::exists(process)) // some computers hide those of other users
-            return kill(pid_t(lines.value(0).toLongLong()), 0) != 0 && errno == EPERM;
+            return kill(pid_t(lines.value(Process).toLongLong()), 0) != 0 && errno == EPERM;
         const QString program = QFile::symLinkTarget(process + QStringLiteral("/exe")),
                       command =
                           ReadLines(process + QStringLiteral("/cmdline")).value(0).section(QChar(), 0, 0);
-        return (program.isEmpty() ? command : program).section(u'/', -1).startsWith(lines.value(1));
+        return (program.isEmpty() ? command : program).section(u'/', -1).startsWith(lines.value(Program));
     }
 
     QString file;
     QStringList lines;
 };
-
-bool WorksNow(const QString& user) {
-    return SessionHolder(user).IsAtWork();
-}
-
-QStringList OwnLines() {
-    return {QString::number(QCoreApplication::applicationPid()),
-            QFileInfo(QCoreApplication::applicationFilePath()).fileName(),
-            QSysInfo::machineHostName(),
-            QString::fromLatin1(QSysInfo::machineUniqueId()),
-            QString::fromLatin1(QSysInfo::bootUniqueId()),
-            MountWithOwnLocks(Session().DataPath),
-            WayTo(Session().DataPath)};
-}
 
 // Two would damage the books if one of them didn't see that the other one saves.
 OpeningResult KeepApart() {
@@ -197,8 +197,8 @@ OpeningResult KeepApart() {
         others};
 }
 
-// The books tell whose locks guard them: those of a mount, or those that everybody sees. These have the number 0, and less
-// since somebody was taken for gone by them.
+// The books tell whose locks guard them (application_id): above 0 those of one mount, which nobody else sees, else those that
+// everybody sees. Below 0 somebody who doesn't see them was taken for gone.
 void BeginAnew(const QString& books, int guard) {
     BeginAnew(books);
     Database(books).ExecuteScript(QStringLiteral("PRAGMA application_id = %1").arg(guard));
@@ -220,8 +220,9 @@ void ShutOut(const QString& books) {
 void ShutOutOtherLocks() {
     Database& books = CompanyDatabase();
     const QStringList own = OwnLines();
-    const QByteArray computerAndMount = (own[2] + u'\n' + own[3] + u'\n' + own[5]).toUtf8();
-    const int guard = own[5].isEmpty()
+    const QByteArray computerAndMount =
+        (own[ComputerName] + u'\n' + own[ComputerNumber] + u'\n' + own[OwnLocks]).toUtf8();
+    const int guard = own[OwnLocks].isEmpty()
                           ? 0
                           : QCryptographicHash::hash(computerAndMount, QCryptographicHash::Sha256)
                                 .toHex()
@@ -372,7 +373,7 @@ OpeningResult Open(const clsUser& user) {
         if (result.State == Opened::Yes) {
             ShutOutOtherLocks();
             isSessionLockGone = false;
-            MultiUser().HasEnded = [](const QString& other) { return !WorksNow(other); };
+            MultiUser().HasEnded = [](const QString& other) { return !SessionHolder(other).IsAtWork(); };
             Colleagues().IsElsewhere = IsElsewhere;
             Colleagues().ReturnToWork = ReturnToWork;
             MultiUser().ReleaseAll(user.User());

@@ -3,14 +3,12 @@
 #include <QDir>
 #include <QRandomGenerator>
 #include <QThread>
-#include <filesystem>
-#include <sqlite3.h>
-#ifdef Q_OS_UNIX
 #include <cerrno>
 #include <fcntl.h>
+#include <filesystem>
+#include <sqlite3.h>
 #include <sys/stat.h>
 #include <unistd.h>
-#endif
 
 namespace {
 
@@ -45,13 +43,11 @@ bool OpensAsDatabase(const QString& path) {
 
 void ShareLike(const QString& path, const QString& like) {
     QFile::setPermissions(path, QFile::permissions(like));
-#ifdef Q_OS_UNIX
     // Only a member of that group can hand the file on to it; for others it keeps that of the folder.
     if (const QFileInfo wanted(like);
         wanted.groupId() != QFileInfo(path).groupId() &&
         chown(QFile::encodeName(path).constData(), uid_t(-1), wanted.groupId()) != 0)
         qWarning("%s stays with its group.", qPrintable(path));
-#endif
 }
 
 void CopyLocked(Database& source, const QString& to, const std::function<void(int)>& progress) {
@@ -92,12 +88,8 @@ void PutInPlace(const QString& fresh, const QString& target, const QString& form
 const QString Dismissed = QStringLiteral(".dismissed");
 
 bool ChangePlaces(const QString& one, const QString& other) {
-#ifdef Q_OS_LINUX
     return renameat2(AT_FDCWD, QFile::encodeName(one).constData(), AT_FDCWD,
                      QFile::encodeName(other).constData(), RENAME_EXCHANGE) == 0;
-#else
-    return false;
-#endif
 }
 
 void KeepJournal(const QString& path, const QString& kept) {
@@ -141,11 +133,7 @@ void CopyWhole(const QString& from, const QString& to) {
 
 bool ReachesDisk(QFile& file) {
     if (!file.isOpen() || !file.flush()) return false;
-#ifdef Q_OS_UNIX
     return fsync(file.handle()) == 0 || errno == EINVAL; // which some drives don't know
-#else
-    return true;
-#endif
 }
 
 void Discard(QFile& file) {
@@ -153,11 +141,9 @@ void Discard(QFile& file) {
     file.remove();
 }
 
-void LookAnew([[maybe_unused]] const QString& folder) {
-#ifdef Q_OS_LINUX
+void LookAnew(const QString& folder) {
     struct statx found;
     statx(AT_FDCWD, QFile::encodeName(folder).constData(), AT_STATX_FORCE_SYNC, STATX_MTIME, &found);
-#endif
 }
 
 void WriteThrough(const QString& path) {
@@ -166,12 +152,10 @@ void WriteThrough(const QString& path) {
 }
 
 void WriteNamesThrough(const QString& folder) {
-#ifdef Q_OS_UNIX
     const int names = open(QFile::encodeName(folder).constData(), O_RDONLY);
     const bool failed = names >= 0 && fsync(names) != 0 && errno == EIO; // some drives can only refuse it
     if (names >= 0) close(names);
     if (failed) throw Failure(folder, "cannot be written");
-#endif
 }
 
 void Rename(const QString& from, const QString& to) {

@@ -1,6 +1,5 @@
 #include "shared/data/SharedFolder.h"
 
-#ifdef Q_OS_LINUX
 #include "shared/data/Files.h"
 #include <QByteArray>
 #include <QDeadlineTimer>
@@ -16,7 +15,30 @@
 
 namespace {
 
-// What SQLite asks of the system. The program works with its files in one thread.
+// SQLite comes to the routines below in these steps. Its locks lie at 1 GB, in a page that no database uses: Pending, Reserved
+// and Readers.
+//
+//   reads    Lock      to read, Pending and Readers; gives Pending back
+//            Stat      asks for a journal. If it holds something, and nobody has Reserved (Control), it is half a save.
+//   saves    Lock      to write, Reserved: others still read, but only one saves
+//            Write     into the journal, what the file holds
+//            Lock      to write, Pending, which keeps newcomers out, then Readers, as soon as all have gone
+//            Write     into the file, the first page first
+//            Unlink    the journal: from here on the save holds
+//   undoes   Lock      to write, Pending and Readers, but never Reserved. SQLite 3.41 and later leave out Pending.
+//            Truncate  the file to its former length
+//            Write     into the file, what the journal holds
+//            Unlink    the journal
+//   ends     Lock      gives all back
+//
+// On a share three things can go wrong in between:
+// - Others don't see the locks of this computer, nor it theirs, and have taken its user for gone. He finds out and saves
+//   nothing more: LookForOthers, IsShutOut.
+// - The server has forgotten the locks. The save fails, and the next one begins with new ones: HasLostLocks, OpenAnew.
+// - What was on its way when a computer was cut off arrives after half of its save was undone. So whoever undoes it waits
+//   before (MayStillGoOn), and who was cut off looks whether it was undone (IsUndone).
+//
+// The program works with its files in one thread.
 int (*realOpen)(const char*, int, int) = nullptr;
 int (*realClose)(int) = nullptr;
 int (*realControl)(int, int, ...) = nullptr;
@@ -26,15 +48,15 @@ int (*realUnlink)(const char*) = nullptr;
 int (*realTruncate)(int, off_t) = nullptr;
 ssize_t (*realWrite)(int, const void*, size_t, off_t) = nullptr;
 
-enum Server { None, NFS, SMB };
+enum Server { None, NFS, SMB }; // SMB: also a mount that keeps its locks to itself
 
 // The first page counts the saves, in two places, and tells whose locks guard the database (Opening.cpp).
-constexpr int Count = 24, SecondCount = 92, Guard = 68;
+constexpr int CountAt = 24, SecondCountAt = 92, GuardAt = 68;
 struct Mark {
-    quint32 Saves = 0, Guard = 0;
+    quint32 Count = 0, Guard = 0;
     bool IsLost = false; // others guard it since
     static Mark From(const uchar* page) {
-        return {qFromBigEndian<quint32>(page + Count), qFromBigEndian<quint32>(page + ::Guard)};
+        return {qFromBigEndian<quint32>(page + CountAt), qFromBigEndian<quint32>(page + GuardAt)};
     }
 };
 
@@ -44,12 +66,11 @@ struct OpenFile {
     ino_t File = 0;
     QByteArray Name;
     int Flags = 0;
-    int Connections = 0; // when it was opened
-    bool Saves = false;
-    bool Undoes = false;                  // what it saves is what was there before half a save of others
-    quint32 Saved = 0;                    // what the first page counts with that save
-    std::pair<qint64, quint32> Half = {}; // the journal of half a save was last changed then
-    qint64 HalfSince = 0;                 // it was found here
+    int Connections = 0;                  // when it was opened
+    bool Saves = false;                   // holds a lock to write
+    bool Undoes = false;                  // took it for half a save of others
+    std::pair<qint64, quint32> Half = {}; // when the journal of half a save was last changed
+    qint64 HalfSince = 0;                 // when it was first found so
     std::optional<Mark> First = {};       // of a database
     bool IsSame(const OpenFile& other) const { return Disk == other.Disk && File == other.File; }
 };
@@ -69,7 +90,7 @@ void ForgetWhatIsRead(int file, off_t size = 0) { // 0: all of it
 }
 
 std::optional<Mark> MarkOf(int file) {
-    uchar page[SecondCount];
+    uchar page[SecondCountAt];
     if (pread(file, page, sizeof page, 0) != sizeof page) return {};
     return Mark::From(page);
 }
@@ -86,10 +107,11 @@ void LookForOthers(bool begins = false) {
     looked = now.tv_sec;
     for (auto& [file, open] : files) {
         if (!open.First) continue;
-        ForgetWhatIsRead(file, 1 << 16); // Linux forgets only whole pages
+        const bool isShared = open.Where != None;      // of its own disk Linux always knows the present state
+        if (isShared) ForgetWhatIsRead(file, 1 << 16); // Linux forgets only whole pages
         const Mark known = *open.First, present = MarkOf(file).value_or(known);
-        if (present.Saves != known.Saves) ForgetWhatIsRead(file);
-        open.First = {present.Saves, known.Guard, known.IsLost || present.Guard != known.Guard};
+        if (isShared && present.Count != known.Count) ForgetWhatIsRead(file);
+        open.First = {present.Count, known.Guard, known.IsLost || present.Guard != known.Guard};
     }
 }
 
@@ -99,7 +121,7 @@ bool IsShutOut(bool begins = false) {
                        [](const auto& open) { return open.second.First && open.second.First->IsLost; });
 }
 
-// Where locks stay with the mount, half a save may be that of somebody at work, as on a Windows share.
+// Where locks stay with the mount, what is written must leave this computer at once, as on a Windows share.
 Folder FolderWith(int file, const char* name) {
     struct statfs system;
     if (fstatfs(file, &system) != 0) return {};
@@ -177,6 +199,10 @@ int Open(const char* name, int flags, int mode) {
     if (isDatabase || folder.Where != None)
         files[file] = {folder.Where, found.st_dev, found.st_ino, name, flags & ~O_CREAT, connections};
     if (isDatabase) files[file].First = MarkOf(file).value_or(Mark());
+    // A disk that turns reads the whole of it in a second, but single pages, as they are asked for, in minutes.
+    if (isDatabase && folder.Where == None)
+        for (off_t at = 0; at < found.st_size; at += 1 << 17) // Linux takes no more at once
+            posix_fadvise(file, at, 1 << 17, POSIX_FADV_WILLNEED);
     if (isDatabase && folder.Where != None)
         if (const int journal = OpenJournal((name + QByteArray("-journal")).constData()); journal >= 0)
             realClose(journal);
@@ -188,9 +214,9 @@ int Close(int file) {
     return realClose(file);
 }
 
-qint64 LengthNow(int file) { // -1: it can't be told
+qint64 LengthNow(int file, const char* name = "") { // -1: it can't be told
     struct statx found;
-    return statx(file, "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, STATX_SIZE, &found) == 0
+    return statx(file, name, AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, STATX_SIZE, &found) == 0
                ? qint64(found.stx_size)
                : -1;
 }
@@ -198,10 +224,9 @@ qint64 LengthNow(int file) { // -1: it can't be told
 // A Windows server forgets the locks of a save when it restarts, or gives up a computer that is asleep. A colleague then
 // undoes what was written so far, and works on. The rest must not go into his books: the save fails, in all its files.
 bool HasLostLocks() {
-    const auto saves = [](const auto& file) { return file.second.Saves && file.second.Where == SMB; };
-    if (std::none_of(files.begin(), files.end(), saves)) return false;
-    return std::any_of(files.begin(), files.end(), [&, now = Connections()](const auto& file) {
-        return saves(file) && file.second.Connections != now;
+    return std::any_of(files.begin(), files.end(), [](const auto& open) {
+        const OpenFile& own = open.second;
+        return own.Saves && own.Where == SMB && own.Connections != Connections();
     });
 }
 
@@ -224,18 +249,18 @@ ssize_t Write(int file, const void* from, size_t size, off_t to) {
     if (IsShutOut(isFirst)) return Fail();
     if (found == files.end()) return realWrite(file, from, size, to);
     if (HasLostLocks()) return Fail();
+    OpenFile& own = found->second;
     std::vector<uchar> first;
-    if (OpenFile& books = found->second; books.Saves && to == 0) {
+    if (isFirst && own.Undoes) {
         const auto* page = static_cast<const uchar*>(from);
         first.assign(page, page + size);
-        for (const int count : {Count, SecondCount})
-            if (books.Undoes) qToBigEndian(qFromBigEndian<quint32>(&first[count]) + ManySaves, &first[count]);
-        books.Saved = qFromBigEndian<quint32>(&first[Count]);
+        for (const int at : {CountAt, SecondCountAt})
+            qToBigEndian(qFromBigEndian<quint32>(&first[at]) + ManySaves, &first[at]);
         from = first.data();
     }
-    if (isFirst) found->second.First = Mark::From(static_cast<const uchar*>(from));
+    if (isFirst) own.First = Mark::From(static_cast<const uchar*>(from));
     const ssize_t result = realWrite(file, from, size, to);
-    if (found->second.Where == SMB) // else it may leave this computer much later
+    if (own.Where == SMB) // else it may leave this computer much later
         sync_file_range(file, to, off_t(size), SYNC_FILE_RANGE_WRITE);
     return result;
 }
@@ -244,7 +269,7 @@ int Truncate(int file, off_t size) {
     return IsShutOut() || (files.contains(file) && HasLostLocks()) ? Fail() : realTruncate(file, size);
 }
 
-bool IsGone(const char* name) {
+bool Remove(const char* name) { // a journal only gets empty
     if (!IsJournal(name)) return realUnlink(name) == 0 || errno == ENOENT;
     const int file = realOpen(name, O_WRONLY | O_CLOEXEC | O_NOFOLLOW, 0);
     if (file < 0) return errno == ENOENT; // somebody has tidied up: the save holds without it
@@ -257,15 +282,13 @@ bool IsGone(const char* name) {
 }
 
 bool IsUndone() {
-    return std::any_of(files.begin(), files.end(), [](const auto& saved) {
-        if (!saved.second.Saves) return false;
-        ForgetWhatIsRead(saved.first);
-        uchar present[4];
-        const auto read = [&] {
-            return pread(saved.first, present, sizeof present, Count) == sizeof present;
-        };
-        return !(read() || read()) || // the first one may still fail
-               qFromBigEndian<quint32>(present) - saved.second.Saved >= ManySaves / 2;
+    return std::any_of(files.begin(), files.end(), [](const auto& open) {
+        const auto& [file, own] = open;
+        if (!own.Saves || !own.First) return false;
+        ForgetWhatIsRead(file);
+        std::optional<Mark> present = MarkOf(file);
+        if (!present) present = MarkOf(file); // the first one may still fail
+        return !present || present->Count - own.First->Count >= ManySaves / 2;
     });
 }
 
@@ -276,7 +299,7 @@ int Unlink(const char* name) {
     if (!IsOnServer(name, "")) return realUnlink(name);
     if (HasLostLocks()) return Fail();
     for (int tries = 0; tries < 3; ++tries)
-        if (IsGone(name)) return HasLostLocks() && IsUndone() ? Fail() : 0;
+        if (Remove(name)) return HasLostLocks() && IsUndone() ? Fail() : 0;
     return -1;
 }
 
@@ -288,8 +311,7 @@ int Unlink(const char* name) {
 bool AreRenamed(const char* books) {
     const QByteArray name = FolderOf(books);
     if (const Folder& folder = folders[name]; folder.Where == NFS || folder.KeepsLocks) {
-        struct statx present;
-        statx(AT_FDCWD, name.constData(), AT_STATX_FORCE_SYNC, STATX_MTIME, &present);
+        LookAnew(QFile::decodeName(name));
     } else if (const int file = realOpen(books, O_RDONLY | O_CLOEXEC, 0); file >= 0) {
         realClose(file);
     } else if (errno == EINVAL) {
@@ -309,11 +331,8 @@ int Stat(const char* name, struct stat* found) {
         return -1;
     }
     if (!IsJournal(name)) return realStat(name, found);
-    struct statx present;
-    qint64 length = -1;
-    if (statx(AT_FDCWD, name, AT_STATX_FORCE_SYNC, STATX_SIZE, &present) == 0) {
-        length = qint64(present.stx_size);
-    } else if (errno == ENOENT) {
+    qint64 length = LengthNow(AT_FDCWD, name);
+    if (length < 0 && errno == ENOENT) {
         const int journal = OpenJournal(name);
         if (journal < 0) return -1;
         length = LengthNow(journal);
@@ -360,11 +379,10 @@ void OpenAnew(int file) {
 // Half a save stays for some seconds. Whoever was cut off in the midst of it connects anew, and his Linux sends what was on
 // its way: that must not come into books that were undone. SQLite asks again until then.
 bool MayStillGoOn(OpenFile& books) {
-    struct statx journal = {};
+    struct statx journal;
     if (statx(AT_FDCWD, (books.Name + "-journal").constData(), AT_STATX_FORCE_SYNC, STATX_MTIME, &journal) !=
-            0 &&
-        errno == ENOENT)
-        return false; // that save has just ended
+        0)
+        return errno != ENOENT; // else that save has just ended
     const std::pair half(qint64(journal.stx_mtime.tv_sec), journal.stx_mtime.tv_nsec);
     const qint64 now = QDeadlineTimer::current().deadline();
     if (std::exchange(books.Half, half) != half) books.HalfSince = now;
@@ -428,9 +446,7 @@ int Lock(int file, struct flock& wanted) {
     OpenFile& own = found->second;
     const bool writes = wanted.l_type == F_WRLCK, undoes = writes && wanted.l_start != Reserved && !own.Saves;
     if (undoes && wanted.l_start == Readers) { // SQLite 3.41 and later don't keep newcomers out before
-        struct flock newcomers = wanted;
-        newcomers.l_start = Pending;
-        newcomers.l_len = 1;
+        struct flock newcomers = {F_WRLCK, SEEK_SET, Pending, 1, 0};
         if (Lock(file, newcomers) != 0) return -1;
         if (Lock(file, wanted) == 0) return 0;
         const int reason = errno;
@@ -456,16 +472,15 @@ int Lock(int file, struct flock& wanted) {
 int Control(int file, int command, ...) {
     va_list rest;
     va_start(rest, command);
-    void* argument = va_arg(rest, void*);
+    auto* lock = va_arg(rest, struct flock*); // SQLite asks for nothing else here
     va_end(rest);
-    auto& lock = *static_cast<struct flock*>(argument);
-    if (command == F_SETLK) return Lock(file, lock);
+    if (command == F_SETLK) return Lock(file, *lock);
     // Linux finds out whether somebody saves by taking his lock for a moment. Two who ask at the same time must not take
     // each other for one who does: both would read what a crash has left half written. Shared locks don't meet.
     if (const auto found = files.find(file);
         command == F_GETLK && found != files.end() && found->second.Where == SMB)
-        lock.l_type = F_RDLCK;
-    return realControl(file, command, argument);
+        lock->l_type = F_RDLCK;
+    return realControl(file, command, lock);
 }
 
 template <class Call> void Replace(const char* name, Call*& real, Call* ours) {
@@ -507,11 +522,11 @@ void ShutOutAtOnce(const QString& books, int guard) {
     const int file = open(QFile::encodeName(books).constData(), O_RDWR | O_CLOEXEC | O_NOFOLLOW);
     if (file < 0) return;
     ForgetWhatIsRead(file, 1 << 16); // the rest of the page is his
-    constexpr int Number = 60;       // of the books (BeginAnew): it tells him why he can't save
-    uchar numbers[Guard + 4 - Number];
-    if (pread(file, numbers, sizeof numbers, Number) == sizeof numbers) {
-        for (const int at : {Number, Guard}) qToBigEndian(guard, &numbers[at - Number]);
-        if (pwrite(file, numbers, sizeof numbers, Number) == sizeof numbers && fsync(file) == 0)
+    constexpr int NumberAt = 60;     // of the books (BeginAnew): it tells him why he can't save
+    uchar numbers[GuardAt + 4 - NumberAt];
+    if (pread(file, numbers, sizeof numbers, NumberAt) == sizeof numbers) {
+        for (const int at : {NumberAt, GuardAt}) qToBigEndian(guard, &numbers[at - NumberAt]);
+        if (pwrite(file, numbers, sizeof numbers, NumberAt) == sizeof numbers && fsync(file) == 0)
             sleep(SecondsForTheRest);
     }
     close(file);
@@ -543,16 +558,3 @@ void MindSharedFolders() {
     Replace("pwrite64", realWrite, Write);
     Replace("ftruncate", realTruncate, Truncate);
 }
-#else
-int ConnectionsToServers() {
-    return 0;
-}
-void ShutOutAtOnce(const QString&, int) {}
-QString MountWithOwnLocks(const QString&) {
-    return {};
-}
-QString WayTo(const QString&) {
-    return {};
-}
-void MindSharedFolders() {}
-#endif

@@ -31,6 +31,5 @@ QString WayTo(const QString& folder);
 inline const QString LeasedSMB = QStringLiteral("SMB");
 
 // Whoever works in the books by locks that aren't seen here may be in the midst of a save. He sees within two seconds that
-// others guard the books now, by their number (application_id), and writes nothing more. Only then may half of his save be
-// undone.
+// others guard the books now (application_id), and writes nothing more. Only then may half of his save be undone.
 void ShutOutAtOnce(const QString& books, int guard);

@@ -3,7 +3,9 @@
 #include <QTemporaryDir>
 #include <QThread>
 #include <csignal>
+#include <fcntl.h>
 #include <sqlite3.h>
+#include <sys/mman.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -157,6 +159,34 @@ TEST_F(DatabaseTest, ACrashIsUndoneInBothFilesWhereverTheyAreByThen) {
     Database first(moved + QStringLiteral("/TW001.MDB")), second(away + QStringLiteral("/Sep10-1.mdb"));
     EXPECT_EQ(TotalIn(first), 0_usd);
     EXPECT_EQ(TotalIn(second), 0_usd);
+}
+
+// An older disk takes as long for each page that it has to find as for a hundred in a row.
+TEST_F(DatabaseTest, TheSystemReadsAFileOnceAndKeepsItWhileOthersSave) {
+    const QTemporaryDir disk(QStringLiteral("disk-XXXXXX")); // the other folders of the tests lie in memory
+    const QString path = disk.filePath(QStringLiteral("TW001.MDB"));
+    Data.ExecuteScript(
+        QStringLiteral("CREATE TABLE Letters (Text); INSERT INTO Letters VALUES (zeroblob(30000000))"));
+    Data.Execute(QStringLiteral("VACUUM INTO ?"), {path});
+    const int file = open(QFile::encodeName(path).constData(), O_RDONLY);
+    const auto length = size_t(lseek(file, 0, SEEK_END));
+    void* const content = mmap(nullptr, length, PROT_READ, MAP_SHARED, file, 0);
+    const auto isInMemory = [&] {
+        std::vector<uchar> pages((length + 4095) / 4096);
+        return mincore(content, length, pages.data()) == 0 &&
+               std::all_of(pages.begin(), pages.end(), [](uchar is) { return is & 1; });
+    };
+    fsync(file);
+    posix_fadvise(file, 0, 0, POSIX_FADV_DONTNEED);
+    Database own(path), colleague(path);
+    for (int tries = 0; tries < 500 && !isInMemory(); ++tries) QThread::msleep(10);
+    EXPECT_TRUE(isInMemory());
+    for (Database* user : {&colleague, &own}) {
+        EXPECT_EQ(user->Execute(QStringLiteral("UPDATE Totals SET Amount = 1")), 1);
+        EXPECT_TRUE(isInMemory());
+    }
+    munmap(content, length);
+    close(file);
 }
 
 TEST_F(DatabaseTest, FilesThatCannotBeUsedAreNamedAndStayAsTheyAre) {
