@@ -147,10 +147,10 @@ bool RunInTransaction(Database& database, const QString& title, const std::funct
     for (;;) {
         own.Asked = 0;
         own.Waiting.clear();
-        attempt = &own;
         bool committed = false, locked = false;
         QList<Said> question;
         try {
+            const QScopedValueRollback now(attempt, &own);
             Transaction transaction(database, kind);
             work();
             transaction.Commit();
@@ -162,11 +162,7 @@ bool RunInTransaction(Database& database, const QString& title, const std::funct
             locked = problem.IsBusy();
             own.Waiting.append(
                 {problem.Text(), locked ? RetryCancel | InformationIcon : ExclamationIcon, title});
-        } catch (...) {
-            attempt = nullptr;
-            throw;
         }
-        attempt = nullptr;
         if (!question.isEmpty()) {
             own.Answers.append({question.first(), Show(question.first())});
             continue;

@@ -37,10 +37,11 @@ void EntryWindow::Begin() {
     EnableEntry(open);
 }
 
-Entry* EntryWindow::FirstKey() const {
+QList<Entry*> EntryWindow::Keys() const {
+    QList<Entry*> keys;
     for (const auto& entry : Entries())
-        if (entry->IsKey()) return entry.get();
-    return nullptr;
+        if (entry->IsKey()) keys.append(entry.get());
+    return keys;
 }
 
 void EntryWindow::SetFound(bool isFound) {
@@ -65,8 +66,7 @@ void EntryWindow::EnableEntry(bool isOpen) {
 }
 
 void EntryWindow::EnableKey(bool enabled) {
-    for (const auto& entry : Entries())
-        if (entry->IsKey()) entry->Enable(enabled);
+    for (Entry* key : Keys()) key->Enable(enabled);
 }
 
 // A click on a field that is not enabled yet opens the entry, as Tab does.
@@ -79,15 +79,13 @@ void EntryWindow::mousePressEvent(QMouseEvent* event) {
 }
 
 QStringList EntryWindow::TypedKey() const {
-    QStringList key;
-    for (const auto& entry : Entries())
-        if (entry->IsKey()) key << entry->Text();
-    return key;
+    QStringList typed;
+    for (const Entry* key : Keys()) typed << key->Text();
+    return typed;
 }
 
-void EntryWindow::SetKey(QStringList key) {
-    for (const auto& entry : Entries())
-        if (entry->IsKey()) entry->SetText(key.takeFirst());
+void EntryWindow::SetKey(QStringList texts) {
+    for (Entry* key : Keys()) key->SetText(texts.takeFirst());
 }
 
 bool EntryWindow::ChangeKey() {
@@ -125,9 +123,7 @@ bool EntryWindow::OpenKey(const QStringList& key) {
         if (!EntryWindow::MayClose()) return false;
         NextEntry();
     }
-    QList<Entry*> fields;
-    for (const auto& entry : Entries())
-        if (entry->IsKey()) fields.append(entry.get());
+    const QList<Entry*> fields = Keys();
     for (Entry* field : fields) field->Clear();
     for (qsizetype i = 0; i < std::min(fields.size(), key.size()); ++i) {
         fields[i]->SetText(fields[i]->Rules().Formed(key[i]));
@@ -138,8 +134,8 @@ bool EntryWindow::OpenKey(const QStringList& key) {
 
 bool EntryWindow::KeyFinished() {
     if (open) return keyTaken ? TakeOtherKey() : !NewKeyMayChange || ChangeKey();
-    for (const auto& entry : Entries())
-        if (entry->IsKey() && entry->IsBlank()) return true;
+    for (const Entry* key : Keys())
+        if (key->IsBlank()) return true;
     open = true;
     EnableEntry(true);
     try {
@@ -220,9 +216,7 @@ void EntryWindow::NextEntry() {
     SetChanged(false); // whatever happens now, it is not saved again
     keyTaken = false;
     ClearEntry();
-    QList<Entry*> keys;
-    for (const auto& entry : Entries())
-        if (entry->IsKey()) keys.append(entry.get());
+    const QList<Entry*> keys = Keys();
     for (qsizetype i = 0; i < kept.size(); ++i) keys[i]->SetText(kept[i]);
     SetFound(false);
     SetChanged(false);

@@ -84,7 +84,8 @@ protected:
 private:
     friend class Window;
     void Begin();
-    Entry* FirstKey() const;
+    QList<Entry*> Keys() const;
+    Entry* FirstKey() const { return Keys().value(0); }
     void EnableKey(bool enabled);
     QStringList TypedKey() const;
     bool RunOpenEntry();
