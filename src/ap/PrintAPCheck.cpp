@@ -186,7 +186,7 @@ void PrintStubHeading(Sheet& sheet, double top, const CheckFace& face) {
 }
 
 CheckPosition ReadCheckPosition() {
-    const QString text = ProgramSettings().value(PositionKey).toString();
+    const QString text = SettingsFile().value(PositionKey).toString();
     const auto offset = [&text](const char* name) {
         const QRegularExpression pattern(QLatin1String(name) + QStringLiteral("=\\s*(-?[0-9.]+)"));
         return int(std::lround(pattern.match(text).captured(1).toDouble()));
