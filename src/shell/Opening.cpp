@@ -217,6 +217,7 @@ void ShutOut(const QString& books) {
     }
 }
 
+// Whoever still has the books open by other locks than this user's can save nothing more.
 void ShutOutOtherLocks() {
     Database& books = CompanyDatabase();
     const QStringList own = OwnLines();
