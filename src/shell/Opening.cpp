@@ -146,7 +146,7 @@ public:
         return way.isEmpty() || own[Way].isEmpty() || way == own[Way];
     }
     // If they don't: whether it is that computer which must be connected otherwise, not this one
-    bool IsWrong(const QStringList& own) const {
+    bool IsWronglyConnected(const QStringList& own) const {
         return own[OwnLocks].isEmpty() && (!lines.value(OwnLocks).isEmpty() || lines.value(Way) == LeasedSMB);
     }
     void End() const { EndSessionIn(file, lines); }
@@ -182,8 +182,8 @@ OpeningResult KeepApart() {
         }
         if (holder.SharesLocks(own)) continue;
         others << user;
-        wrong << (holder.IsWrong(own) ? QStringLiteral("computer ") + holder.Computer()
-                                      : QStringLiteral("this computer"));
+        wrong << (holder.IsWronglyConnected(own) ? QStringLiteral("computer ") + holder.Computer()
+                                                 : QStringLiteral("this computer"));
     }
     if (others.isEmpty()) return {};
     wrong.removeDuplicates();
@@ -217,6 +217,7 @@ void ShutOut(const QString& books) {
     }
 }
 
+// Whoever still has the books open by other locks than this user's can save nothing more.
 void ShutOutOtherLocks() {
     Database& books = CompanyDatabase();
     const QStringList own = OwnLines();

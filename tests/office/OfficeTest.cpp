@@ -539,6 +539,23 @@ TEST_F(RestartTest, ASaveHoldsThatOthersHaveWrittenOver) {
         {true});
 }
 
+TEST_F(RestartTest, ASaveHoldsThatMakesTheBooksShorter) {
+    Overtakes(
+        [] {
+            EXPECT_TRUE(Pay("deleted", 400));
+            CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Postings\""));
+            const Before pause(Before::JournalIsEmpty, 0, While("in the midst", "overtaken"));
+            EXPECT_NO_THROW(CompanyDatabase().ExecuteScript(QStringLiteral("VACUUM")));
+            EXPECT_EQ(Paid("overtaking"), 200);
+        },
+        [] {
+            OpenBooks();
+            EXPECT_TRUE(Pay("overtaking", 200));
+            Tell("overtaken");
+        },
+        {true});
+}
+
 TEST_F(RestartTest, ASaveHoldsWhoseLocksCanNotBeGivenBack) {
     constexpr int runs = 5;
     const auto payOften = [](const char* own) {

@@ -141,9 +141,9 @@ void Discard(QFile& file) {
     file.remove();
 }
 
-void LookAnew(const QString& folder) {
+void LookAnew(const QString& path) {
     struct statx found;
-    statx(AT_FDCWD, QFile::encodeName(folder).constData(), AT_STATX_FORCE_SYNC, STATX_MTIME, &found);
+    statx(AT_FDCWD, QFile::encodeName(path).constData(), AT_STATX_FORCE_SYNC, STATX_MTIME, &found);
 }
 
 void WriteThrough(const QString& path) {

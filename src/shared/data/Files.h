@@ -21,9 +21,9 @@ bool ReachesDisk(QFile& file);
 // Deletes a file that is being written. QFile::remove alone doesn't when what is still to be written finds no room.
 void Discard(QFile& file);
 
-// What a colleague has made there in the last minute may still seem to be missing on a share (NFS), until somebody looks
-// anew.
-void LookAnew(const QString& folder);
+// What a colleague has made in a folder in the last minute may still seem to be missing on a share (NFS), and a file that he
+// has removed to be there, until somebody looks anew.
+void LookAnew(const QString& path);
 
 // These throw DatabaseError when they fail.
 //

@@ -20,23 +20,30 @@ namespace {
 //
 //   reads    Lock      to read, Pending and Readers; gives Pending back
 //            Stat      asks for a journal. If it holds something, and nobody has Reserved (Control), it is half a save.
+//            FileStat  asks how long the file is
 //   saves    Lock      to write, Reserved: others still read, but only one saves
+//            Stat      asks whether the file was renamed
+//            Open      the journal
 //            Write     into the journal, what the file holds
 //            Lock      to write, Pending, which keeps newcomers out, then Readers, as soon as all have gone
 //            Write     into the file, the first page first
-//            Unlink    the journal: from here on the save holds
+//            Unlink    the journal, which on a share only gets empty: from here on the save holds. One in several files has a
+//                      journal for all of them, which goes first.
+//            Truncate  the file, if it gets shorter
 //   undoes   Lock      to write, Pending and Readers, but never Reserved. SQLite 3.41 and later leave out Pending.
 //            Truncate  the file to its former length
 //            Write     into the file, what the journal holds
 //            Unlink    the journal
-//   ends     Lock      gives all back
+//   ends     Lock      from writing back to reading, then gives all back
+//
+// A save that fails is undone at once, under the locks that it has. If that fails too, the next one who reads undoes it.
 //
 // On a share three things can go wrong in between:
-// - Others don't see the locks of this computer, nor it theirs, and have taken its user for gone. He finds out and saves
-//   nothing more: LookForOthers, IsShutOut.
-// - The server has forgotten the locks. The save fails, and the next one begins with new ones: HasLostLocks, OpenAnew.
+// - Others don't see the locks of this computer, nor it theirs, and have taken its user for gone (ShutOutAtOnce). He finds out
+//   and saves nothing more: LookForOthers, IsShutOut.
+// - A Windows server has forgotten the locks. The save fails, and the next one begins with new ones: HasLostLocks, OpenAnew.
 // - What was on its way when a computer was cut off arrives after half of its save was undone. So whoever undoes it waits
-//   before (MayStillGoOn), and who was cut off looks whether it was undone (IsUndone).
+//   before (MayStillGoOn) and counts many saves (ManySaves), by which the one who was cut off finds out (IsUndone).
 //
 // The program works with its files in one thread.
 int (*realOpen)(const char*, int, int) = nullptr;
@@ -71,19 +78,19 @@ struct OpenFile {
     bool Undoes = false;                  // took it for half a save of others
     std::pair<qint64, quint32> Half = {}; // when the journal of half a save was last changed
     qint64 HalfSince = 0;                 // when it was first found so
-    std::optional<Mark> First = {};       // of a database
+    std::optional<Mark> First = {};       // what the first page of a database tells
     bool IsSame(const OpenFile& other) const { return Disk == other.Disk && File == other.File; }
 };
-auto& files =
-    *new std::map<int, OpenFile>; // all databases, and the other files on a server; some close last of all
+// All databases, and the other files on a server. Some close last of all.
+auto& files = *new std::map<int, OpenFile>;
 struct Folder {
     Server Where = None;
     bool KeepsLocks = false; // to its mount
 };
 auto& folders = *new std::map<QByteArray, Folder>; // of all databases so far
 
-constexpr off_t Pending = 0x40000000, Reserved = Pending + 1,
-                Readers = Pending + 2; // the bytes that SQLite locks
+// The bytes that SQLite locks
+constexpr off_t Pending = 0x40000000, Reserved = Pending + 1, Readers = Pending + 2;
 
 void ForgetWhatIsRead(int file, off_t size = 0) { // 0: all of it
     posix_fadvise(file, 0, size, POSIX_FADV_DONTNEED);
@@ -97,8 +104,8 @@ std::optional<Mark> MarkOf(int file) {
 
 // A mount that keeps its locks to itself, or a share that this computer had open alone, doesn't notice what somebody saves
 // who comes another way. He may even have taken this user for gone, and work in the books since. So the first page is read
-// anew at the beginning of each save, before it is written, and when the last look was more than a second ago: nobody does
-// that faster (ShutOutAtOnce). The clock goes on while the computer is asleep.
+// anew at the beginning of each save, before it is written, and when the last look was more than a second ago: whoever takes
+// him for gone waits longer (ShutOutAtOnce). The clock goes on while the computer is asleep.
 void LookForOthers(bool begins = false) {
     static time_t looked = 0;
     timespec now;
@@ -137,13 +144,13 @@ QByteArray FolderOf(const char* name) {
     return {name, strrchr(name, '/') - name}; // SQLite gives whole paths
 }
 
-// Others share only files with these names.
-bool HasName(const char* name, const char* ending) {
+// What others open too ends with ".mdb"; what is just being made, or copied, doesn't.
+bool EndsWith(const char* name, const char* ending) {
     return QLatin1String(name).endsWith(QLatin1String(ending), Qt::CaseInsensitive);
 }
 
 bool IsOnServer(const char* name, const char* ending) {
-    if (!HasName(name, ending)) return false;
+    if (!EndsWith(name, ending)) return false;
     const auto folder = folders.find(FolderOf(name));
     return folder != folders.end() && folder->second.Where != None;
 }
@@ -182,7 +189,7 @@ int Open(const char* name, int flags, int mode) {
     // Only what may not be written is opened to read it. SQLite would do that after every error but EISDIR, and no save
     // would succeed then until the program ends, though the server has only restarted.
     if (file < 0 && errno != EACCES && errno != EPERM && errno != EROFS && errno != EINTR) errno = EISDIR;
-    if (file < 0 && errno == EACCES && flags & O_CREAT && HasName(name, ".mdb-journal")) {
+    if (file < 0 && errno == EACCES && flags & O_CREAT && EndsWith(name, ".mdb-journal")) {
         if (realUnlink(name) == 0) // somebody has left it who can't share it
             file = realOpen(name, flags, mode);
         else
@@ -195,7 +202,7 @@ int Open(const char* name, int flags, int mode) {
     struct stat found;
     if (file < 0 || fstat(file, &found) != 0 || !S_ISREG(found.st_mode)) return file;
     const Folder folder = folders[FolderOf(name)] = FolderWith(file, name);
-    const bool isDatabase = HasName(name, ".mdb");
+    const bool isDatabase = EndsWith(name, ".mdb");
     if (isDatabase || folder.Where != None)
         files[file] = {folder.Where, found.st_dev, found.st_ino, name, flags & ~O_CREAT, connections};
     if (isDatabase) files[file].First = MarkOf(file).value_or(Mark());
@@ -203,9 +210,6 @@ int Open(const char* name, int flags, int mode) {
     if (isDatabase && folder.Where == None)
         for (off_t at = 0; at < found.st_size; at += 1 << 17) // Linux takes no more at once
             posix_fadvise(file, at, 1 << 17, POSIX_FADV_WILLNEED);
-    if (isDatabase && folder.Where != None)
-        if (const int journal = OpenJournal((name + QByteArray("-journal")).constData()); journal >= 0)
-            realClose(journal);
     return file;
 }
 
@@ -221,8 +225,8 @@ qint64 LengthNow(int file, const char* name = "") { // -1: it can't be told
                : -1;
 }
 
-// A Windows server forgets the locks of a save when it restarts, or gives up a computer that is asleep. A colleague then
-// undoes what was written so far, and works on. The rest must not go into his books: the save fails, in all its files.
+// A colleague may have undone what was written so far, and work on. The rest must not go into his books: the save fails, in
+// all its files.
 bool HasLostLocks() {
     return std::any_of(files.begin(), files.end(), [](const auto& open) {
         const OpenFile& own = open.second;
@@ -265,8 +269,9 @@ ssize_t Write(int file, const void* from, size_t size, off_t to) {
     return result;
 }
 
+// What may not be cut off stays: a save holds by now, and an undo fails with its next step.
 int Truncate(int file, off_t size) {
-    return IsShutOut() || (files.contains(file) && HasLostLocks()) ? Fail() : realTruncate(file, size);
+    return IsShutOut() || (files.contains(file) && HasLostLocks()) ? 0 : realTruncate(file, size);
 }
 
 bool Remove(const char* name) { // a journal only gets empty
@@ -376,8 +381,7 @@ void OpenAnew(int file) {
     ForgetWhatIsRead(file);
 }
 
-// Half a save stays for some seconds. Whoever was cut off in the midst of it connects anew, and his Linux sends what was on
-// its way: that must not come into books that were undone. SQLite asks again until then.
+// Half a save stays until what its owner had on its way has arrived. SQLite asks again until then.
 bool MayStillGoOn(OpenFile& books) {
     struct statx journal;
     if (statx(AT_FDCWD, (books.Name + "-journal").constData(), AT_STATX_FORCE_SYNC, STATX_MTIME, &journal) !=
