@@ -94,8 +94,7 @@ bool HandwrittenCheck::TakeBackPayroll() {
         QString question = QStringLiteral(
             "The last payroll is calculated, but its checks are not printed.  Take it back?\n\nIf "
             "its checks are right, answer No and print them first.\n\nIf you answer Yes, its time "
-            "cards wait for the next calculation.  Whoever you pay by hand now is paid again then, "
-            "unless you delete his time card.");
+            "cards wait for the next calculation.");
         if (!both.isEmpty())
             question +=
                 QStringLiteral("\n\n") +

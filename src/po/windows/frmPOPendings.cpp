@@ -79,7 +79,7 @@ void frmPOPendings::SetUpHeader() {
         })
         .Hint("Enter a new or existing purchase order number.  Press F2 for a list of purchase orders.")
         .Entering([this] {
-            if (Number.IsBlank()) ProposeNumber();
+            if (Number.IsBlank()) SayErrors([this] { ProposeNumber(); }, POTitle); // else it is typed
         })
         .Check([this] { return CheckNumber(); });
     Vendor.List(Codes::Vendors)
@@ -152,7 +152,6 @@ void frmPOPendings::ClearEntry() {
     Status.Clear();
     for (Entry* ofIssued : {&Complete, &Issued}) ofIssued->Show(false);
     setWindowTitle(POTitle);
-    ProposeNumber();
 }
 
 // To whom, and for which job

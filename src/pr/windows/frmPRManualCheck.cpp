@@ -124,6 +124,7 @@ void frmPRManualCheck::SetUpFigures() {
     add(PostingPage, "txtPostedPay", "Total pay", pay);
     add(PostingPage, "txtPostedDeductions", "Total deductions", deductions);
     add(PostingPage, "txtPostedNet", "Net pay", net);
+    withoutHours = PostingPage.Note({}, "txtWithoutHours");
 }
 
 void frmPRManualCheck::ShowItems() {
@@ -173,14 +174,19 @@ void frmPRManualCheck::ShowSalary() {
     Salary.Enable(maybe).SetChecked(maybe && Check.IsSalary);
 }
 
-QString frmPRManualCheck::WaitingCard(int page) const {
-    const double hours = Check.WaitingHours();
+// Told where hours can be entered, and once more: if the check has none, on the last page that leads back there.
+QString frmPRManualCheck::WaitingCard(int page) {
+    const bool isTold = page == TimeCard || page == (Check.Card.Detail().empty() ? Posting : Recorded);
+    const double hours = isTold ? Check.WaitingHours() : 0;
     if (hours == 0) return {};
-    return QStringLiteral("\n\n%1 also has a time card with %2 hours.  The next payroll pays them.\nIf this "
-                          "check is for "
-                          "them, %3delete that time card afterwards.")
+    return QStringLiteral("\n\n%1 also has a time card with %2 hours.  The next payroll pays them.\n"
+                          "If this check pays any of them, %3.")
         .arg(Check.Employee.FullName(), QString::number(hours, 'f', 2),
-             page == TimeCard ? QStringLiteral("enter them here too, for the jobs, and ") : QString());
+             page == TimeCard
+                 ? QStringLiteral("enter those hours here too, for the jobs, and take them off that "
+                                  "time card afterwards")
+             : page == Posting ? QStringLiteral("go back and enter those hours, for the jobs")
+                               : QStringLiteral("take those hours off that time card afterwards"));
 }
 
 void frmPRManualCheck::SetUpPrinting() {
@@ -217,8 +223,9 @@ void frmPRManualCheck::Shown(int page) {
     btnCancel->setEnabled(page != Recorded);
     for (Entry* number : {&Number, PrintedNumber}) number->Refresh();
     if (page == Look) Answer->Clear();
-    const QString waiting = page == TimeCard || page == Recorded ? WaitingCard(page) : QString();
+    const QString waiting = WaitingCard(page);
     Optional->setText(QStringLiteral("Time card information is optional.") + waiting);
+    withoutHours->setText(waiting.mid(1));
     outcome->setText((ToLedger()
                           ? QStringLiteral("It is then posted to General Ledger and Job Cost, and your audit "
                                            "trail reports are printed.")

@@ -35,7 +35,7 @@ private:
     void RefreshCheckTotals();
     bool ToLedger() const { return Reach.Index() == 0; }
     void ShowSalary();
-    QString WaitingCard(int page) const; // of the employee; empty: none
+    QString WaitingCard(int page); // of the employee; empty: none
     using Window::Refuse;
     bool Refuse(const QString& reason, Pages page, const std::function<void()>& focus);
     bool IsPayeeKnown(); // or none is typed yet
@@ -122,6 +122,6 @@ private:
     Form& RecordedPage = Page();
     QList<std::pair<Entry*, std::function<Money()>>> totals; // on two pages
     Entry *PrintedNumber = nullptr, *Answer = nullptr;
-    QLabel* outcome = nullptr;
+    QLabel *withoutHours = nullptr, *outcome = nullptr;
     bool onPaper = false; // printed, and not recorded when it is cancelled
 };

@@ -570,6 +570,23 @@ TEST_F(PurchaseOrderEntryTest, AnOrderThatIsStillThereIsNotToldAsDeleted) {
     EXPECT_TRUE(clsPOPending().Read("=", "7"));
     EXPECT_EQ(Text("fldVendor"), u"");
     EXPECT_EQ(status, u"Last purchase order was not deleted.");
+
+    // Not even the next number can be read.
+    bob.Ends();
+    ControlInfo().POForceAutonumbering = true;
+    ControlInfo().PONumberingBase = "S";
+    ControlInfo().Save();
+    Keys({"7"});
+    status.clear();
+    User.Expect("Delete this Pending PO?", AnswerYes, [&] { bob.StandsStill(); });
+    User.Expect(InUse, AnswerCancel);
+    User.Expect(InUse, AnswerCancel);
+    Click(*Window, "btnDelete");
+    EXPECT_EQ(status, u"Last purchase order was not deleted.");
+    EXPECT_TRUE(Find(*Window, "fldNumber").isEnabled());
+    bob.Ends();
+    Keys({"7"});
+    EXPECT_EQ(Text("fldVendor"), u"ACE");
     SetStatusLine({});
 }
 

@@ -116,6 +116,7 @@ TEST_F(HandwrittenCheckWindowTest, TheCardThatWaitsAndTheSalaryAreTold) {
     TypeIn(window, "fldRegularPay", "1000");
     Click(window, "btnNext");
     EXPECT_FALSE(Find(window, "chkSalary").isEnabled());
+    EXPECT_TRUE(Shown(window, "txtWithoutHours").endsWith(u"go back and enter those hours, for the jobs."));
     for (int page = 3; page > 0; --page) Click(window, "btnBack");
     TypeIn(window, "fldPayee", "2");
     for (int page = 0; page < 3; ++page) Click(window, "btnNext");
