@@ -176,9 +176,8 @@ void frmPRManualCheck::ShowSalary() {
 QString frmPRManualCheck::WaitingCard(int page) const {
     const double hours = Check.WaitingHours();
     if (hours == 0) return {};
-    return QStringLiteral("\n\n%1 also has a time card with %2 hours.  The next payroll pays them.\nIf this "
-                          "check is for "
-                          "them, %3delete that time card afterwards.")
+    return QStringLiteral("\n\n%1 also has a time card with %2 hours.  The next payroll pays them.\n"
+                          "If this check is for them, %3delete that time card afterwards.")
         .arg(Check.Employee.FullName(), QString::number(hours, 'f', 2),
              page == TimeCard ? QStringLiteral("enter them here too, for the jobs, and ") : QString());
 }
