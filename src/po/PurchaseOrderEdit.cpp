@@ -188,6 +188,18 @@ bool PurchaseOrderEdit::Begin(const QString& number) {
     return isOpen;
 }
 
+bool PurchaseOrderEdit::IsNumberTaken() const {
+    return isNew && PONumberingNow() == PONumbering::Typed && clsPOPending().Read("=", Order.Number());
+}
+
+bool PurchaseOrderEdit::Renumber(const QString& number) {
+    Order.Number = number;
+    if (!Order.Save(Order.BookMark())) return false; // its lines go along
+    lastBilledLine = clsAPInvoice().LastOrderLine(Order.Number());
+    RenumberLines(Order.Number());
+    return true;
+}
+
 // Invoices name lines by their numbers, also those of lines and orders that are gone.
 int PurchaseOrderEdit::NextLineNumber() {
     clsPOPendingLine last(Session.Data());
@@ -390,7 +402,7 @@ bool PurchaseOrderEdit::Save() {
     return saved;
 }
 
-// A former order of the number that the system has given may have been billed.
+// A former order of the new number may have been billed.
 void PurchaseOrderEdit::RenumberLines(const QString& number) {
     const int billed = clsAPInvoice().LastOrderLine(number);
     clsPOPendingLine line(Session.Data());

@@ -24,6 +24,10 @@ public:
     bool IsNew() const { return isNew; }
     void Close(); // forgets the changes
 
+    // Another user has saved an order under the typed number of this new one, which can then get another.
+    bool IsNumberTaken() const;
+    bool Renumber(const QString& number);
+
     int NextLineNumber();
     // A line of which invoices bill a part, waiting ones too, stays; says so.
     bool MayDelete(const clsPOPendingLine& line) const;

@@ -37,7 +37,9 @@ protected:
     ~OrdersAgree() override { SetUserInterface(&User); }
 
     int Any(int below) { return int(Random() % unsigned(below)); }
-    QString AnyOrder() { return FormatKey(QString::number(1 + Any(8)), 10); }
+    QString AnyOrder() {
+        return !OpenOrder.isEmpty() && Any(4) ? OpenOrder : FormatKey(QString::number(1 + Any(8)), 10);
+    }
 
     void ChangeLine(clsPOPendingLine& line) {
         line.Category = Any(3) ? "100" : "150";
@@ -59,6 +61,12 @@ protected:
     void Enter() {
         PurchaseOrderEdit edit;
         ASSERT_TRUE(edit.Open(AnyOrder()));
+        const bool isDisturbed = OpenOrder.isEmpty() && Any(4) == 0;
+        if (isDisturbed) { // a colleague works on it meanwhile
+            OpenOrder = edit.Order.Number();
+            for (int actions = 1 + Any(3); actions; --actions) Act(Any(Actions));
+            OpenOrder.clear();
+        }
         edit.Order.Vendor = "ACE";
         if (edit.IsNew() || Any(6) == 0) edit.Order.Job = Any(2) ? "200" : "201";
         edit.Order.Class = "M";
@@ -92,7 +100,7 @@ protected:
             edit.UpdateRate(edit.Totals.FreightRate, edit.Totals.FreightAmount());
         }
         ASSERT_EQ(edit.Missing(), PurchaseOrderEdit::Nothing);
-        EXPECT_TRUE(edit.Save());
+        EXPECT_TRUE(edit.Save() || isDisturbed);
     }
     void Issue() {
         POIssue run;
@@ -155,9 +163,10 @@ protected:
             EXPECT_EQ(Money(charges).Rounded(), edit.Invoice.Adjustment());
         }
         const clsAPLine& line = edit.Invoice.Lines().front();
-        if (!line.RetainageReleased())
-            edit.ChangeOrderLine(line.Line(), Any(4) ? 1 + Any(9) : -1 - Any(9),
-                                 Money::FromCents(100 + Any(5000)));
+        if (!line.RetainageReleased()) {
+            const int quantity = Any(4) ? 1 + Any(9) : -1 - Any(9); // first with every compiler
+            edit.ChangeOrderLine(line.Line(), quantity, Money::FromCents(100 + Any(5000)));
+        }
         EXPECT_TRUE(edit.Save());
         ExpectEnded(order, before);
     }
@@ -186,10 +195,11 @@ protected:
             run.Run();
             break;
         }
-        case 2:
-            RemovePurchaseOrders({.Numbers = AnyOrder()}, Any(2) ? Removal::Issued : Removal::Pending,
-                                 QDate(2001, 1, 1), QDate(2100, 1, 1));
+        case 2: {
+            const Removal kind = Any(2) ? Removal::Issued : Removal::Pending;
+            RemovePurchaseOrders({.Numbers = AnyOrder()}, kind, QDate(2001, 1, 1), QDate(2100, 1, 1));
             break;
+        }
         case 3:
             RebuildNumberLog();
             break;
@@ -198,72 +208,8 @@ protected:
         }
     }
 
-    void Compare() {
-        QMap<std::pair<QString, QString>, Money> open;
-        clsPOPending row;
-        for (clsPOPending& order : Each(row)) {
-            SCOPED_TRACE(order.Number().toStdString() + " " + order.Status().toStdString());
-            Money net, invoiced;
-            QMap<int, Money> goods;
-            clsAPInvoice drawn;
-            for (clsAPInvoice& invoice : Each(drawn, "ByOrder", order.Number(), clsAPInvoice::Processed)) {
-                invoice.SignOrderCharges();
-                for (const clsAPLine& line : invoice.Lines()) goods[line.LineNo()] += line.Drawn().Goods;
-            }
-            for (const clsPOPendingLine& line : order.Lines()) {
-                net += line.NetAmount();
-                invoiced += line.NetInvoiced();
-                if (!order.IsComplete()) open[{order.Job(), line.Category()}] += line.Committed();
-                if (line.NetAmount() > Money()) {
-                    EXPECT_TRUE(line.OpenNet() >= Money() && line.Committed() >= Money()) << line.LineNo();
-                }
-                EXPECT_EQ(
-                    line.NetInvoiced(),
-                    CompanyDatabase()
-                        .QueryValue(QStringLiteral(
-                                        "SELECT sum(l.Amount + l.\"Retainage amount\") FROM \"AP Lines\" l "
-                                        "JOIN \"AP Invoices\" USING (Vendor, Invoice, Type) WHERE "
-                                        "Type = 1 AND PO = ? AND \"Line No\" = ?"),
-                                    {order.Number(), line.LineNo()})
-                        .ToMoney())
-                    << line.LineNo();
-                EXPECT_EQ(line.SumInvoiced(), goods.value(line.LineNo()));
-                if (order.Status() == POStatuses::Issued) {
-                    EXPECT_EQ(line.OriginalNet(), line.NetAmount());
-                }
-            }
-            const clsPORevisions& totals = order.PORevision();
-            EXPECT_EQ(totals.NetAmount(), net);
-            if (order.Status() == POStatuses::Pending) {
-                EXPECT_EQ(order.OriginalNet(), net);
-            }
-            EXPECT_EQ(totals.NetInvoiced(), invoiced);
-            EXPECT_EQ(totals.Postatus(), order.Status());
-            clsPONumberLog log;
-            EXPECT_TRUE(log.Read("=", order.Number()));
-            EXPECT_EQ(log.Status(), order.Status());
-            EXPECT_EQ(log.NetAmount(), net);
-            EXPECT_EQ(log.IsProcessed(), order.IsProcessed());
-        }
-        clsPORemaining remaining;
-        for (const clsPORemaining& committed : Each(remaining))
-            EXPECT_EQ(committed.ActualIssued() - committed.ActualInvoiced(),
-                      open.value({committed.Job(), committed.Category()}))
-                << committed.Job().toStdString() << committed.Category().toStdString();
-    }
-
-    Consenting Everyone;
-    ReportTray Tray;
-    std::mt19937 Random;
-    int Invoices = 0;
-};
-
-} // namespace
-
-TEST_F(OrdersAgree, ToTheCentWhateverIsDone) {
-    for (int step = 0; step < 300 && !HasFailure(); ++step) {
-        const int action = Any(12);
-        SCOPED_TRACE(QStringLiteral("step %1, action %2").arg(step).arg(action).toStdString());
+    static constexpr int Actions = 12;
+    void Act(int action) {
         switch (action) {
         case 0:
         case 1:
@@ -293,6 +239,103 @@ TEST_F(OrdersAgree, ToTheCentWhateverIsDone) {
         default:
             APInvoiceRun().Process();
         }
+    }
+
+    void Compare() {
+        struct Sums {
+            Money Issued, Invoiced, Variance;
+        };
+        QMap<std::pair<QString, QString>, Sums> sums; // of jobs and their categories
+        clsPOPending row;
+        for (clsPOPending& order : Each(row)) {
+            SCOPED_TRACE(order.Number().toStdString() + " " + order.Status().toStdString());
+            Money gross, net, invoiced, variance;
+            QMap<int, Money> goods;
+            clsAPInvoice drawn;
+            for (clsAPInvoice& invoice : Each(drawn, "ByOrder", order.Number(), clsAPInvoice::Processed)) {
+                invoice.SignOrderCharges();
+                for (const clsAPLine& line : invoice.Lines()) goods[line.LineNo()] += line.Drawn().Goods;
+            }
+            for (const clsPOPendingLine& line : order.Lines()) {
+                gross += line.ExtendedCost();
+                net += line.NetAmount();
+                invoiced += line.NetInvoiced();
+                variance += line.VarianceAmount();
+                Sums& category = sums[{order.Job(), line.Category()}];
+                category.Issued += line.NetInvoiced() + (order.IsComplete() ? Money() : line.Committed());
+                category.Invoiced += line.NetInvoiced();
+                if (order.DateIssued().isValid()) category.Variance += line.VarianceAmount();
+                if (line.NetAmount() > Money()) {
+                    EXPECT_TRUE(line.OpenNet() >= Money() && line.Committed() >= Money()) << line.LineNo();
+                }
+                EXPECT_EQ(
+                    line.NetInvoiced(),
+                    CompanyDatabase()
+                        .QueryValue(QStringLiteral(
+                                        "SELECT sum(l.Amount + l.\"Retainage amount\") FROM \"AP Lines\" l "
+                                        "JOIN \"AP Invoices\" USING (Vendor, Invoice, Type) WHERE "
+                                        "Type = 1 AND PO = ? AND \"Line No\" = ?"),
+                                    {order.Number(), line.LineNo()})
+                        .ToMoney())
+                    << line.LineNo();
+                EXPECT_EQ(line.SumInvoiced(), goods.value(line.LineNo()));
+                if (order.Status() == POStatuses::Issued) {
+                    EXPECT_EQ(line.OriginalNet(), line.NetAmount());
+                }
+            }
+            const clsPORevisions& totals = order.PORevision();
+            EXPECT_EQ(totals.GrossAmount(), gross);
+            EXPECT_EQ(totals.NetAmount(), net);
+            EXPECT_EQ(totals.VarianceAmount(), variance);
+            if (order.Status() == POStatuses::Pending) {
+                EXPECT_EQ(order.OriginalNet(), net);
+            }
+            EXPECT_EQ(totals.NetInvoiced(), invoiced);
+            EXPECT_EQ(totals.Postatus(), order.Status());
+            clsPONumberLog log;
+            EXPECT_TRUE(log.Read("=", order.Number()));
+            EXPECT_EQ(log.Status(), order.Status());
+            EXPECT_EQ(log.Revision(), order.Revision());
+            EXPECT_EQ(log.Job(), order.Job());
+            EXPECT_EQ(log.NetAmount(), net);
+            EXPECT_EQ(log.IsProcessed(), order.IsProcessed());
+        }
+        clsPORemaining remaining;
+        for (const clsPORemaining& committed : Each(remaining)) {
+            SCOPED_TRACE(committed.Job().toStdString() + committed.Category().toStdString());
+            const Sums category = sums.take({committed.Job(), committed.Category()});
+            EXPECT_EQ(committed.ActualIssued(), category.Issued);
+            EXPECT_EQ(committed.ActualInvoiced(), category.Invoiced);
+            EXPECT_EQ(committed.ActualVariance(), category.Variance);
+        }
+        for (const Sums& missing : std::as_const(sums))
+            EXPECT_FALSE(missing.Issued || missing.Invoiced || missing.Variance);
+        clsJCCategory charged;
+        for (const clsJCCategory& category : Each(charged))
+            EXPECT_EQ(
+                category.Actual(),
+                CompanyDatabase()
+                    .QueryValue(QStringLiteral("SELECT sum(Amount) FROM \"AP Lines\" WHERE Type = 1 AND "
+                                               "Job = ? AND Category = ?"),
+                                {category.Job(), category.Category()})
+                    .ToMoney())
+                << category.Job().toStdString() << category.Category().toStdString();
+    }
+
+    Consenting Everyone;
+    ReportTray Tray;
+    std::mt19937 Random;
+    int Invoices = 0;
+    QString OpenOrder; // at which somebody works
+};
+
+} // namespace
+
+TEST_F(OrdersAgree, ToTheCentWhateverIsDone) {
+    for (int step = 0; step < 300 && !HasFailure(); ++step) {
+        const int action = Any(Actions);
+        SCOPED_TRACE(QStringLiteral("step %1, action %2").arg(step).arg(action).toStdString());
+        Act(action);
         Compare();
     }
 }

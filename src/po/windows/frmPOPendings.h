@@ -11,6 +11,8 @@ public:
 
 private:
     bool OpenEntry() override;
+    bool IsKeyTaken() override { return Edit.IsNumberTaken(); }
+    bool TakeKey(const QStringList& key) override;
     bool SaveEntry() override;
     bool DeleteEntry() override;
     void CancelEntry() override { Edit.Close(); }

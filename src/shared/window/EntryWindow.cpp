@@ -243,21 +243,28 @@ bool EntryWindow::CommitGrids() {
     return true;
 }
 
-// Others may have entered the same new key meanwhile. What was typed can then get another one.
 bool EntryWindow::IsKeyTaken() {
-    if (!record || !record->MindsOthers() || record->RowRead() || !record->IsOnFile()) return false;
+    return record && record->MindsOthers() && !record->RowRead() && record->IsOnFile();
+}
+
+bool EntryWindow::TakeKey(const QStringList& key) {
+    return TakeLock(key) && (record->IsOnFile() || MayBegin());
+}
+
+bool EntryWindow::RefuseTakenKey() {
+    if (!IsKeyTaken()) return false;
     keyTaken = true;
     EnableKey(true);
     return !Refuse(
         QStringLiteral("%1 is already on file.\nEnter another code to save what you have typed, or cancel.")
-            .arg(TypedKey().join(QStringLiteral(" / "))),
+            .arg(TypedKey().join(QStringLiteral(" / ")).trimmed()),
         *FirstKey());
 }
 
 bool EntryWindow::TakeOtherKey() {
     const QStringList newKey = TypedKey();
     if (newKey == openKey) return true;
-    if (!newKey.contains(QString()) && TakeLock(newKey) && (record->IsOnFile() || MayBegin())) {
+    if (!newKey.contains(QString()) && TakeKey(newKey)) {
         openKey = newKey;
         return true;
     }
@@ -267,7 +274,7 @@ bool EntryWindow::TakeOtherKey() {
 
 bool EntryWindow::Save() {
     const ReadLock together(CompanyDatabase()); // until the entry is written
-    if (!open || !CommitGrids() || IsKeyTaken() || !SaveEntry()) return false;
+    if (!open || !CommitGrids() || RefuseTakenKey() || !SaveEntry()) return false;
     AfterSave([this] {
         NextEntry();
         ShowStatus(SavedText);

@@ -32,6 +32,10 @@ protected:
     virtual bool OpenEntry();
     // Asked before a new entry begins under the key that was typed, and when it gets another one.
     virtual bool MayBegin() { return true; }
+    // Whether others have saved an entry under this new key meanwhile. Another one can be typed then.
+    virtual bool IsKeyTaken();
+    // Gives the open entry that other key. False keeps the former one.
+    virtual bool TakeKey(const QStringList& key);
     // Checks everything and writes it. False keeps the entry as it is. The field in which the user stood is
     // finished and the grids' rows are stored before.
     virtual bool SaveEntry();
@@ -92,7 +96,7 @@ private:
     void OpeningFailed();
     void SetKey(QStringList key);
     bool TakeLock(const QStringList& keys);
-    bool IsKeyTaken();
+    bool RefuseTakenKey();
     bool TakeOtherKey();
     bool KeyFinished(); // opens the entry once the whole key is there
     bool ChangeKey();

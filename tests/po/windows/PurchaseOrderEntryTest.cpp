@@ -733,3 +733,25 @@ TEST_F(PurchaseOrderEntryTest, LinesWithTheSameReasonsShareThemInTheVarianceWind
     }
     EXPECT_TRUE(clsPORemarks().Read("=", clsPORemarks::VarianceReason, "HAIL"));
 }
+
+TEST_F(PurchaseOrderEntryTest, AnOrderWhoseNumberOthersTookIsSavedUnderAnotherOne) {
+    EnterHeader();
+    Turn(1);
+    Keys({"1", "STUD", "", "", "10", "", "", "", "", "", "", "", ""});
+    clsPOPending theirs; // entered by a colleague meanwhile
+    theirs.AddNew();
+    theirs.Number = "7";
+    theirs.Vendor = "BOB";
+    theirs.Status = POStatuses::Pending;
+    ASSERT_TRUE(theirs.Save());
+    User.Expect("7 is already on file.\nEnter another code to save what you have typed, or cancel.");
+    Click(*Window, "btnSave");
+    EXPECT_EQ(Focus()->objectName(), u"fldNumber");
+    Type("8");
+    Click(*Window, "btnSave");
+    EXPECT_TRUE(theirs.Read("=", "7") && theirs.Vendor().trimmed() == u"BOB" && theirs.Lines().empty());
+    clsPOPending order;
+    ASSERT_TRUE(order.Read("=", "8"));
+    ASSERT_EQ(order.Lines().size(), 1);
+    EXPECT_EQ(order.PORevision().NetAmount(), 270_usd);
+}
