@@ -159,7 +159,6 @@ QString Rebuild(const QString& path) {
 }
 
 QString Compact(const QString& path) {
-    Progress progress(QStringLiteral("Compacting the data file"), 1);
     const auto size = [&path] { return QLocale::c().formattedDataSize(QFileInfo(path).size()); };
     const QString before = size();
     Database company(path);
@@ -266,6 +265,7 @@ void BringMonthsBack(const QString& folder, MonthsInBackups& backups, QString& r
 } // namespace
 
 RepairResult RepairCompany() {
+    const Progress progress(QStringLiteral("Testing and compacting the data"), 1);
     const QString path = FindFile(CompanyDatabasePath());
     CompanyDatabase().Close();
     QString report;

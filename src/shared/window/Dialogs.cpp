@@ -162,6 +162,7 @@ private:
     QPushButton* cancel = new QPushButton(QStringLiteral("Cancel"), this);
     QElapsedTimer running, shown;
     bool cancelled = false;
+    const WaitPointer wait; // a single long step never shows the window
 };
 
 // Some desktops let Enter press every button and tick every box. In a Window that is said by the window.

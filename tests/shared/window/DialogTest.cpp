@@ -295,6 +295,22 @@ TEST(ScreenTest, ALongListLeavesTheQuestionAndItsButtonsInSight) {
               AnswerNo);
 }
 
+// A single long step, such as compacting the books, never gets to show its window.
+TEST(ScreenTest, ThePointerWaitsAsLongAsWorkLastsButNotForAnAnswer) {
+    const Dialogs screen;
+    {
+        const Progress work(QStringLiteral("Compacting"), 1);
+        EXPECT_TRUE(QApplication::overrideCursor());
+        QTimer::singleShot(0, [] {
+            EXPECT_FALSE(QApplication::overrideCursor());
+            QApplication::activeModalWidget()->close();
+        });
+        AppMsgBox(QStringLiteral("Bring them back?"));
+        EXPECT_TRUE(QApplication::overrideCursor());
+    }
+    EXPECT_FALSE(QApplication::overrideCursor());
+}
+
 TEST(ScreenTest, OnlyCancelReachesTheWindowOfLongWork) {
     const Dialogs screen;
     QPushButton behind;
