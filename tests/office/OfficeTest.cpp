@@ -609,6 +609,19 @@ TEST_F(RestartTest, ABackupFailsThatHasLostItsLock) {
         [] { Tell("others may save"); }, {true});
 }
 
+// Linux doesn't hear of what others change in a folder that is neither on a disk nor a share that it knows.
+TEST_F(OfficeTest, TwoWhoTakeTurnsInAFolderOfTheHostSeeWhatTheOtherOneHasSaved) {
+    Database first(QStringLiteral("/opt/TW001.MDB"), Database::Create);
+    first.ExecuteScript(QStringLiteral("CREATE TABLE Bills (Number)"));
+    Database second(QStringLiteral("/run/again/TW001.MDB"));
+    for (int bill = 1; bill <= 3; ++bill) {
+        Database& books = bill % 2 ? first : second;
+        books.Execute(QStringLiteral("INSERT INTO Bills VALUES (?)"), {bill});
+        EXPECT_EQ(books.QueryValue(QStringLiteral("SELECT count(*) FROM Bills")).ToInt(), bill);
+        QThread::sleep(2);
+    }
+}
+
 TEST_F(OfficeTest, WhoeverHasRenamedBooksOpenIsToldAndLeavesTheOthersAlone) {
     AtWork yard(Yard, [this] {
         LogIn(Bookkeeper);

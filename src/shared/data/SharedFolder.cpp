@@ -67,6 +67,7 @@ struct OpenFile {
     QByteArray Name;
     int Flags = 0;
     int Connections = 0;                  // when it was opened
+    bool IsOnDisk = false;                // of this computer: Linux always knows the present state
     bool Saves = false;                   // holds a lock to write
     bool Undoes = false;                  // took it for half a save of others
     std::pair<qint64, quint32> Half = {}; // when the journal of half a save was last changed
@@ -79,6 +80,7 @@ auto& files =
 struct Folder {
     Server Where = None;
     bool KeepsLocks = false; // to its mount
+    bool IsDisk = false;     // of this computer
 };
 auto& folders = *new std::map<QByteArray, Folder>; // of all databases so far
 
@@ -107,10 +109,9 @@ void LookForOthers(bool begins = false) {
     looked = now.tv_sec;
     for (auto& [file, open] : files) {
         if (!open.First) continue;
-        const bool isShared = open.Where != None;      // of its own disk Linux always knows the present state
-        if (isShared) ForgetWhatIsRead(file, 1 << 16); // Linux forgets only whole pages
+        if (!open.IsOnDisk) ForgetWhatIsRead(file, 1 << 16); // Linux forgets only whole pages
         const Mark known = *open.First, present = MarkOf(file).value_or(known);
-        if (isShared && present.Count != known.Count) ForgetWhatIsRead(file);
+        if (!open.IsOnDisk && present.Count != known.Count) ForgetWhatIsRead(file);
         open.First = {present.Count, known.Guard, known.IsLost || present.Guard != known.Guard};
     }
 }
@@ -130,7 +131,11 @@ Folder FolderWith(int file, const char* name) {
                isProgram = kind == 0x65735546;
     const bool keepsLocks =
         (isSMB || isNFS || isProgram) && !MountWithOwnLocks(QFile::decodeName(name)).isEmpty();
-    return {isSMB || keepsLocks ? SMB : isNFS ? NFS : None, keepsLocks};
+    // What is no device may get its files from elsewhere, as mergerfs does. Btrfs and a container's disk (overlay) don't.
+    struct stat found;
+    const bool isDisk =
+        fstat(file, &found) == 0 && (major(found.st_dev) != 0 || kind == 0x9123683e || kind == 0x794c7630);
+    return {isSMB || keepsLocks ? SMB : isNFS ? NFS : None, keepsLocks, isDisk};
 }
 
 QByteArray FolderOf(const char* name) {
@@ -197,10 +202,11 @@ int Open(const char* name, int flags, int mode) {
     const Folder folder = folders[FolderOf(name)] = FolderWith(file, name);
     const bool isDatabase = HasName(name, ".mdb");
     if (isDatabase || folder.Where != None)
-        files[file] = {folder.Where, found.st_dev, found.st_ino, name, flags & ~O_CREAT, connections};
+        files[file] = {folder.Where,     found.st_dev, found.st_ino, name,
+                       flags & ~O_CREAT, connections,  folder.IsDisk};
     if (isDatabase) files[file].First = MarkOf(file).value_or(Mark());
     // A disk that turns reads the whole of it in a second, but single pages, as they are asked for, in minutes.
-    if (isDatabase && folder.Where == None)
+    if (isDatabase && folder.IsDisk)
         for (off_t at = 0; at < found.st_size; at += 1 << 17) // Linux takes no more at once
             posix_fadvise(file, at, 1 << 17, POSIX_FADV_WILLNEED);
     if (isDatabase && folder.Where != None)
