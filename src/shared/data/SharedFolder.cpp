@@ -540,8 +540,8 @@ void ShutOutAtOnce(const QString& books, int guard) {
 
 QString MountWithOwnLocks(const QString& folder) {
     const Mount mount(folder);
-    const bool isProgram = mount.Is("fuse") && !mount.Is("fuseblk") && !mount.Is("fuse.mergerfs") &&
-                           !mount.Is("fuse.glusterfs") && !mount.Is("fuse.ceph");
+    const bool isProgram =
+        mount.Is("fuse") && !mount.Is("fuseblk") && !mount.Is("fuse.mergerfs") && !mount.Is("fuse.ceph");
     return isProgram || mount.Has("nobrl") || mount.Has("local_lock=all") || mount.Has("local_lock=posix")
                ? mount.Number
                : QString();
