@@ -304,8 +304,13 @@ int Unlink(const char* name) {
     if (IsShutOut()) return Fail();
     if (!IsOnServer(name, "")) return realUnlink(name);
     if (HasLostLocks()) return Fail();
-    for (int tries = 0; tries < 3; ++tries)
-        if (Remove(name)) return HasLostLocks() && IsUndone() ? Fail() : 0;
+    for (int tries = 0; tries < 3; ++tries) {
+        if (!Remove(name)) continue;
+        if (!HasLostLocks() || !IsUndone()) return 0;
+        // The mark of a save in several files comes back: while it is there, the others are undone too.
+        if (!IsJournal(name)) realClose(realOpen(name, O_WRONLY | O_CREAT | O_CLOEXEC, 0660));
+        return Fail();
+    }
     return -1;
 }
 
