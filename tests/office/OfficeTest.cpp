@@ -168,7 +168,7 @@ void ExpectSound() {
 // Something happens just before SQLite asks one thing of the system: that the power goes, or that others work meanwhile.
 class Before {
 public:
-    enum Call { Page, JournalIsEmpty, GivingLocksBack, DeletingMark, Copying };
+    enum Call { Page, JournalIsEmpty, GivingLocksBack, DeletingMark, MarkGoes, Copying };
     Before(Call call, int times, const std::function<void()>& event) {
         awaited = call;
         left = times;
@@ -187,12 +187,17 @@ public:
     static void MindSystem() { // before any file is opened
         sqlite3_vfs* system = sqlite3_vfs_find(nullptr);
         system->xSetSystemCall(system, "close", sqlite3_syscall_ptr(Close));
+        system->xSetSystemCall(system, "unlink", sqlite3_syscall_ptr(Unlink));
     }
 
 private:
     static int Close(int file) {
         if ((fcntl(file, F_GETFL) & O_ACCMODE) == O_WRONLY) Comes(JournalIsEmpty);
         return close(file);
+    }
+    static int Unlink(const char* name) {
+        if (QByteArray(name).contains("-mj")) Comes(MarkGoes);
+        return unlink(name);
     }
     static void Comes(Call call) {
         if (call == awaited && left >= 0 && left-- == 0) happens();
@@ -593,27 +598,30 @@ TEST_F(RestartTest, ASaveInTwoFilesHoldsInBothOrInNone) {
                Database(archive).QueryValue(QStringLiteral("SELECT count(*) FROM Month")).ToInt();
     };
     const QString archive = QStringLiteral("/books/Month.mdb");
-    Overtakes(
-        [&] {
-            const QString own = QLatin1String(Yard.Share) + archive;
-            QFile::remove(own);
-            Database(own, Database::Create).ExecuteScript(QStringLiteral("CREATE TABLE Month (Posting)"));
-            const Before pause(Before::DeletingMark, 0, While("in the midst", "undone"));
-            CompanyDatabase().Attach(own, "month");
-            Refuses([] {
-                return RunInTransaction(CompanyDatabase(), QStringLiteral("Pay"), [] {
-                    EXPECT_TRUE(Pay("in two files", 3));
-                    CompanyDatabase().Execute(QStringLiteral("INSERT INTO month.Month VALUES (3)"));
+    for (const auto& [moment, areTogether] :
+         {std::pair(Before::DeletingMark, true), {Before::DeletingMark, false}, {Before::MarkGoes, true}})
+        Overtakes(
+            [&] {
+                const QString own = QLatin1String(Yard.Share) + archive;
+                QFile::remove(own);
+                Database(own, Database::Create).ExecuteScript(QStringLiteral("CREATE TABLE Month (Posting)"));
+                const Before pause(moment, 0, While("in the midst", "undone"));
+                CompanyDatabase().Attach(own, "month");
+                Refuses([] {
+                    return RunInTransaction(CompanyDatabase(), QStringLiteral("Pay"), [] {
+                        EXPECT_TRUE(Pay("in two files", 3));
+                        CompanyDatabase().Execute(QStringLiteral("INSERT INTO month.Month VALUES (3)"));
+                    });
                 });
-            });
-            CompanyDatabase().Detach("month");
-            EXPECT_EQ(saved(own), 0);
-        },
-        [&] {
-            OpenBooks();
-            EXPECT_EQ(Paid("in two files"), 0);
-            Tell("undone");
-        });
+                CompanyDatabase().Detach("month");
+                EXPECT_EQ(saved(own), 0);
+            },
+            [&] {
+                OpenBooks();
+                EXPECT_EQ(Paid("in two files"), 0);
+                Tell("undone");
+            },
+            {areTogether});
 }
 
 TEST_F(RestartTest, ABackupFailsThatHasLostItsLock) {
@@ -624,6 +632,22 @@ TEST_F(RestartTest, ABackupFailsThatHasLostItsLock) {
             EXPECT_TRUE(problem.startsWith(QStringLiteral("The connection"))) << qPrintable(problem);
         },
         [] { Tell("others may save"); }, {true});
+}
+
+// Linux doesn't hear of what others change in a folder that is neither on a disk nor a share that it knows.
+TEST_F(OfficeTest, TwoWhoTakeTurnsInAFolderOfTheHostSeeWhatTheOtherOneHasSaved) {
+    AtWork both({"host", "/opt", 0}, [] {
+        Database first(QStringLiteral("/opt/TW001.MDB"), Database::Create);
+        first.ExecuteScript(QStringLiteral("CREATE TABLE Bills (Number)"));
+        Database second(QStringLiteral("/run/again/TW001.MDB"));
+        for (int bill = 1; bill <= 3; ++bill) {
+            Database& books = bill % 2 ? first : second;
+            books.Execute(QStringLiteral("INSERT INTO Bills VALUES (?)"), {bill});
+            EXPECT_EQ(books.QueryValue(QStringLiteral("SELECT count(*) FROM Bills")).ToInt(), bill);
+            QThread::sleep(2);
+        }
+    });
+    EXPECT_EQ(both.End(), 0);
 }
 
 TEST_F(OfficeTest, WhoeverHasRenamedBooksOpenIsToldAndLeavesTheOthersAlone) {

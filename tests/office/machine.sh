@@ -2,6 +2,7 @@
 # The first program of the machine that run.sh starts. /mnt is the share, of Samba (KIND=smb) or of an NFS server, with
 # its ordinary options. /media is the same share as a second computer has it, over a network cable of its own. So are, for
 # smb, /run/beside, which keeps nothing to itself, and /run/alone, whose locks others don't see.
+# /opt and /run/again show the same folder of the host, as to two virtual machines.
 # Each program that is started takes a second here, so there are few of them.
 export PATH=/usr/sbin:/usr/bin:/sbin:/bin LANG=C.UTF-8 QT_QPA_PLATFORM=offscreen
 mount -t hostfs results /opt -o "$RESULTS"
@@ -9,7 +10,8 @@ exec >/opt/log 2>&1
 mount -t proc proc /proc
 mount -t tmpfs new /run
 mount -t tmpfs -o size=200m new /srv # a test fills it
-mkdir -m 777 /run/{tmp,beside,alone}
+mkdir -m 777 /run/{tmp,beside,alone,again}
+mount -t hostfs results /run/again -o "$RESULTS"
 mkdir -m 2770 /srv/books # for all in its group
 export TMPDIR=/run/tmp
 

@@ -74,6 +74,7 @@ struct OpenFile {
     QByteArray Name;
     int Flags = 0;
     int Connections = 0;                  // when it was opened
+    bool IsOnDisk = false;                // of this computer: Linux always knows the present state
     bool Saves = false;                   // holds a lock to write
     bool Undoes = false;                  // took it for half a save of others
     std::pair<qint64, quint32> Half = {}; // when the journal of half a save was last changed
@@ -86,6 +87,7 @@ auto& files = *new std::map<int, OpenFile>;
 struct Folder {
     Server Where = None;
     bool KeepsLocks = false; // to its mount
+    bool IsDisk = false;     // of this computer
 };
 auto& folders = *new std::map<QByteArray, Folder>; // of all databases so far
 
@@ -114,10 +116,9 @@ void LookForOthers(bool begins = false) {
     looked = now.tv_sec;
     for (auto& [file, open] : files) {
         if (!open.First) continue;
-        const bool isShared = open.Where != None;      // of its own disk Linux always knows the present state
-        if (isShared) ForgetWhatIsRead(file, 1 << 16); // Linux forgets only whole pages
+        if (!open.IsOnDisk) ForgetWhatIsRead(file, 1 << 16); // Linux forgets only whole pages
         const Mark known = *open.First, present = MarkOf(file).value_or(known);
-        if (isShared && present.Count != known.Count) ForgetWhatIsRead(file);
+        if (!open.IsOnDisk && present.Count != known.Count) ForgetWhatIsRead(file);
         open.First = {present.Count, known.Guard, known.IsLost || present.Guard != known.Guard};
     }
 }
@@ -137,7 +138,11 @@ Folder FolderWith(int file, const char* name) {
                isProgram = kind == 0x65735546;
     const bool keepsLocks =
         (isSMB || isNFS || isProgram) && !MountWithOwnLocks(QFile::decodeName(name)).isEmpty();
-    return {isSMB || keepsLocks ? SMB : isNFS ? NFS : None, keepsLocks};
+    // What is no device may get its files from elsewhere, as mergerfs does. Btrfs and a container's disk (overlay) don't.
+    struct stat found;
+    const bool isDisk =
+        fstat(file, &found) == 0 && (major(found.st_dev) != 0 || kind == 0x9123683e || kind == 0x794c7630);
+    return {isSMB || keepsLocks ? SMB : isNFS ? NFS : None, keepsLocks, isDisk};
 }
 
 QByteArray FolderOf(const char* name) {
@@ -204,10 +209,11 @@ int Open(const char* name, int flags, int mode) {
     const Folder folder = folders[FolderOf(name)] = FolderWith(file, name);
     const bool isDatabase = EndsWith(name, ".mdb");
     if (isDatabase || folder.Where != None)
-        files[file] = {folder.Where, found.st_dev, found.st_ino, name, flags & ~O_CREAT, connections};
+        files[file] = {folder.Where,     found.st_dev, found.st_ino, name,
+                       flags & ~O_CREAT, connections,  folder.IsDisk};
     if (isDatabase) files[file].First = MarkOf(file).value_or(Mark());
     // A disk that turns reads the whole of it in a second, but single pages, as they are asked for, in minutes.
-    if (isDatabase && folder.Where == None)
+    if (isDatabase && folder.IsDisk)
         for (off_t at = 0; at < found.st_size; at += 1 << 17) // Linux takes no more at once
             posix_fadvise(file, at, 1 << 17, POSIX_FADV_WILLNEED);
     return file;
@@ -303,8 +309,13 @@ int Unlink(const char* name) {
     if (IsShutOut()) return Fail();
     if (!IsOnServer(name, "")) return realUnlink(name);
     if (HasLostLocks()) return Fail();
-    for (int tries = 0; tries < 3; ++tries)
-        if (Remove(name)) return HasLostLocks() && IsUndone() ? Fail() : 0;
+    for (int tries = 0; tries < 3; ++tries) {
+        if (!Remove(name)) continue;
+        if (!HasLostLocks() || !IsUndone()) return 0;
+        // The mark of a save in several files comes back: while it is there, the others are undone too.
+        if (!IsJournal(name)) realClose(realOpen(name, O_WRONLY | O_CREAT | O_CLOEXEC, 0660));
+        return Fail();
+    }
     return -1;
 }
 
@@ -538,8 +549,8 @@ void ShutOutAtOnce(const QString& books, int guard) {
 
 QString MountWithOwnLocks(const QString& folder) {
     const Mount mount(folder);
-    const bool isProgram = mount.Is("fuse") && !mount.Is("fuseblk") && !mount.Is("fuse.mergerfs") &&
-                           !mount.Is("fuse.glusterfs") && !mount.Is("fuse.ceph");
+    const bool isProgram =
+        mount.Is("fuse") && !mount.Is("fuseblk") && !mount.Is("fuse.mergerfs") && !mount.Is("fuse.ceph");
     return isProgram || mount.Has("nobrl") || mount.Has("local_lock=all") || mount.Has("local_lock=posix")
                ? mount.Number
                : QString();

@@ -21,7 +21,8 @@ int ConnectionsToServers();
 
 // Some connections keep locks to themselves: Windows shares mounted with "nobrl", NFS 3 with "nolock", and what a program
 // mounts (FUSE), as sshfs does. Only who works through the same mount sees them. Gives its number; blank: everybody does.
-// Drives of the computer itself and clusters are good.
+// GlusterFS shows the locks of others, but what they have saved only later. Drives of the computer itself and other clusters
+// are good.
 QString MountWithOwnLocks(const QString& folder);
 
 // A Windows share (SMB) lets a computer that is alone in a file keep its locks and pages to itself (a lease). Samba ends that
