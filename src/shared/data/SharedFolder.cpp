@@ -74,7 +74,6 @@ struct OpenFile {
     QByteArray Name;
     int Flags = 0;
     int Connections = 0;                  // when it was opened
-    bool IsOnDisk = false;                // of this computer: Linux always knows the present state
     bool Saves = false;                   // holds a lock to write
     bool Undoes = false;                  // took it for half a save of others
     std::pair<qint64, quint32> Half = {}; // when the journal of half a save was last changed
@@ -87,7 +86,7 @@ auto& files = *new std::map<int, OpenFile>;
 struct Folder {
     Server Where = None;
     bool KeepsLocks = false; // to its mount
-    bool IsDisk = false;     // of this computer
+    bool IsDisk = false;     // of this computer: Linux always knows its present state
 };
 auto& folders = *new std::map<QByteArray, Folder>; // of all databases so far
 
@@ -104,6 +103,10 @@ std::optional<Mark> MarkOf(int file) {
     return Mark::From(page);
 }
 
+QByteArray FolderOf(const char* name) {
+    return {name, strrchr(name, '/') - name}; // SQLite gives whole paths
+}
+
 // A mount that keeps its locks to itself, or a share that this computer had open alone, doesn't notice what somebody saves
 // who comes another way. He may even have taken this user for gone, and work in the books since. So the first page is read
 // anew at the beginning of each save, before it is written, and when the last look was more than a second ago: whoever takes
@@ -116,9 +119,10 @@ void LookForOthers(bool begins = false) {
     looked = now.tv_sec;
     for (auto& [file, open] : files) {
         if (!open.First) continue;
-        if (!open.IsOnDisk) ForgetWhatIsRead(file, 1 << 16); // Linux forgets only whole pages
+        const bool isOnDisk = folders[FolderOf(open.Name.constData())].IsDisk;
+        if (!isOnDisk) ForgetWhatIsRead(file, 1 << 16); // Linux forgets only whole pages
         const Mark known = *open.First, present = MarkOf(file).value_or(known);
-        if (!open.IsOnDisk && present.Count != known.Count) ForgetWhatIsRead(file);
+        if (!isOnDisk && present.Count != known.Count) ForgetWhatIsRead(file);
         open.First = {present.Count, known.Guard, known.IsLost || present.Guard != known.Guard};
     }
 }
@@ -143,10 +147,6 @@ Folder FolderWith(int file, const char* name) {
     const bool isDisk =
         fstat(file, &found) == 0 && (major(found.st_dev) != 0 || kind == 0x9123683e || kind == 0x794c7630);
     return {isSMB || keepsLocks ? SMB : isNFS ? NFS : None, keepsLocks, isDisk};
-}
-
-QByteArray FolderOf(const char* name) {
-    return {name, strrchr(name, '/') - name}; // SQLite gives whole paths
 }
 
 // What others open too ends with ".mdb"; what is just being made, or copied, doesn't.
@@ -209,8 +209,7 @@ int Open(const char* name, int flags, int mode) {
     const Folder folder = folders[FolderOf(name)] = FolderWith(file, name);
     const bool isDatabase = EndsWith(name, ".mdb");
     if (isDatabase || folder.Where != None)
-        files[file] = {folder.Where,     found.st_dev, found.st_ino, name,
-                       flags & ~O_CREAT, connections,  folder.IsDisk};
+        files[file] = {folder.Where, found.st_dev, found.st_ino, name, flags & ~O_CREAT, connections};
     if (isDatabase) files[file].First = MarkOf(file).value_or(Mark());
     // A disk that turns reads the whole of it in a second, but single pages, as they are asked for, in minutes.
     if (isDatabase && folder.IsDisk)
