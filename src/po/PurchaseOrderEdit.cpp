@@ -47,8 +47,8 @@ void RefuseIfChanged(const QString& number, const QList<Values>& opened) {
         opened.isEmpty()
             ? "Purchase order %1 is already on file.\nEnter another number to save yours, or cancel."
         : stored.isEmpty() ? "Purchase order %1 has been removed since you opened it."
-                           : "Purchase order %1 has changed since you opened it.  Cancel, and enter your "
-                             "changes again.";
+                           : "Purchase order %1 has changed since you opened it.\nOpen it again before you "
+                             "change or delete it.";
     Abandon(QString::fromLatin1(text).arg(number.trimmed()));
 }
 
