@@ -761,10 +761,11 @@ bool APInvoiceEdit::Save() {
         if (!SaveLeavesChecks()) throw Abandoned{}; // others may have changed what else they pay
         if (const QStringList changes = APOrderInvoice::Changes(ordered, Invoice, completesOrder);
             !changes.isEmpty() &&
-            !Confirm(QStringLiteral("Another user has changed or billed purchase order %1 since you "
-                                    "began:\n%2\nSave this invoice anyway?")
-                         .arg(Invoice.PO().trimmed(), changes.mid(0, 20).join(u'\n')),
-                     QuestionIcon | SecondButtonDefault, Title))
+            !Confirm(
+                QStringLiteral(
+                    "Purchase order %1 was changed or billed since you began:\n%2\nSave this invoice anyway?")
+                    .arg(Invoice.PO().trimmed(), changes.mid(0, 20).join(u'\n')),
+                QuestionIcon | SecondButtonDefault, Title))
             throw Abandoned{};
         clsAPInvoice pending;
         Copy(Invoice, pending);

@@ -25,8 +25,8 @@ bool Ask(const QString& question, int flags = 0) {
 void RequireChangeable(const clsGLPosting& posting, bool isDeleted) {
     clsGLPosting stored;
     if (!stored.Read("=", posting.Key()))
-        Abandon(QStringLiteral("Another user has processed or deleted this posting meanwhile.  Nothing was "
-                               "changed.\nTo correct it, press Cancel and enter a new posting."),
+        Abandon(QStringLiteral("This posting was processed or deleted meanwhile.  Nothing was changed."
+                               "\nTo correct it, press Cancel and enter a new posting."),
                 Title);
     if (stored.Cleared() != 1 ||
         (!isDeleted && stored.Account() == posting.Account() && stored.Amount() == posting.Amount()))

@@ -43,11 +43,13 @@ QList<Values> Stored(const QString& number) {
 void RefuseIfChanged(const QString& number, const QList<Values>& opened) {
     const QList<Values> stored = Stored(number);
     if (stored == opened) return;
-    Abandon((stored.isEmpty()
-                 ? QStringLiteral("Another user has removed purchase order %1.")
-                 : QStringLiteral(
-                       "Another user has changed purchase order %1.  Cancel, and enter your changes again."))
-                .arg(number.trimmed()));
+    const char* const text =
+        opened.isEmpty()
+            ? "Purchase order %1 is already on file.\nEnter another number to save yours, or cancel."
+        : stored.isEmpty() ? "Purchase order %1 has been removed since you opened it."
+                           : "Purchase order %1 has changed since you opened it.\nOpen it again before you "
+                             "change or delete it.";
+    Abandon(QString::fromLatin1(text).arg(number.trimmed()));
 }
 
 bool IsPartlyInvoiced(const clsPOPendingLine& line) {
@@ -193,10 +195,11 @@ bool PurchaseOrderEdit::IsNumberTaken() const {
 }
 
 bool PurchaseOrderEdit::Renumber(const QString& number) {
+    const int billed = clsAPInvoice().LastOrderLine(number); // if that fails, the order keeps its number
     Order.Number = number;
     if (!Order.Save(Order.BookMark())) return false; // its lines go along
-    lastBilledLine = clsAPInvoice().LastOrderLine(Order.Number());
-    RenumberLines(Order.Number());
+    lastBilledLine = billed;
+    RenumberLines(billed);
     return true;
 }
 
@@ -363,7 +366,7 @@ bool PurchaseOrderEdit::Save() {
                 Say(QStringLiteral("The purchase order was saved as number %2, since number %1 was taken.")
                         .arg(Order.Number().trimmed(), order.Number().trimmed()));
             order.Save(order.BookMark());
-            RenumberLines(order.Number());
+            RenumberLines(clsAPInvoice().LastOrderLine(order.Number()));
         } else {
             RefuseIfChanged(order.Number(), opened);
         }
@@ -402,9 +405,8 @@ bool PurchaseOrderEdit::Save() {
     return saved;
 }
 
-// A former order of the new number may have been billed.
-void PurchaseOrderEdit::RenumberLines(const QString& number) {
-    const int billed = clsAPInvoice().LastOrderLine(number);
+// A former order of the new number may have been billed, up to that line.
+void PurchaseOrderEdit::RenumberLines(int billed) {
     clsPOPendingLine line(Session.Data());
     if (!line.MoveFirst() || line.LineNo() > billed || !line.MoveLast()) return;
     const int shift = std::max(billed, line.LineNo());

@@ -332,9 +332,9 @@ void TMInvoiceEdit::RefuseIfChanged() const {
     if (isNew) return;
     clsTMInvoice stored;
     if (!stored.Read("=", Invoice.Customer(), Invoice.Invoice()) || Stored(stored) != opened)
-        Abandon(
-            QStringLiteral("Another user has changed invoice %1.  Press Cancel, and make your changes again.")
-                .arg(Invoice.Invoice().trimmed()));
+        Abandon(QStringLiteral(
+                    "Invoice %1 has changed since you opened it.  Press Cancel, and make your changes again.")
+                    .arg(Invoice.Invoice().trimmed()));
     if (state != Unprocessed && StateInReceivables(stored) == Posted)
         Abandon(QStringLiteral("Invoice %1 can no longer be changed: Accounts Receivable has posted it.")
                     .arg(Invoice.Invoice().trimmed()));

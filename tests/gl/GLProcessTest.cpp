@@ -193,7 +193,7 @@ TEST_F(GLProcessTest, APostingThatAColleagueProcessesMeanwhileIsNotPostedAgain) 
     ASSERT_TRUE(Journal.Load(1));
     ASSERT_TRUE(ProcessGLPostings(0, 0, 0, 1));
     Journal.Posting.Amount = 57_usd;
-    const QString refused = QStringLiteral("Another user has processed or deleted this posting meanwhile.");
+    const QString refused = QStringLiteral("This posting was processed or deleted meanwhile.");
     User.Expect(refused);
     EXPECT_FALSE(Journal.Save(Wrong));
     User.Expect(refused);

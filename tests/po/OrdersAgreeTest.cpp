@@ -100,7 +100,9 @@ protected:
             edit.UpdateRate(edit.Totals.FreightRate, edit.Totals.FreightAmount());
         }
         ASSERT_EQ(edit.Missing(), PurchaseOrderEdit::Nothing);
-        EXPECT_TRUE(edit.Save() || isDisturbed);
+        // Another number, perhaps that of an order which was billed and is gone
+        if (edit.IsNumberTaken() || (edit.IsNew() && Any(4) == 0)) EXPECT_TRUE(edit.Renumber(AnyOrder()));
+        EXPECT_TRUE(edit.Save() || isDisturbed || edit.IsNumberTaken());
     }
     void Issue() {
         POIssue run;

@@ -189,12 +189,12 @@ TEST_F(PurchaseOrderEditTest, ASaveIsRefusedOverBudgetOrOverTheWorkOfOthers) {
 
     ASSERT_TRUE(Edit.Open("7"));
     MarkIssued("7");
-    User.Expect(QStringLiteral("Another user has changed purchase order 7"));
+    User.Expect(QStringLiteral("Purchase order 7 has changed since you opened it"));
     EXPECT_FALSE(Edit.Save());
     EXPECT_TRUE(Edit.IsOpen());
     EXPECT_EQ(State().left(1), "2");
     clsPOPending().Delete("7");
-    User.Expect(QStringLiteral("Another user has removed purchase order 7"));
+    User.Expect(QStringLiteral("Purchase order 7 has been removed"));
     EXPECT_FALSE(Edit.Save());
 }
 

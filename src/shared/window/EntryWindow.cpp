@@ -251,14 +251,20 @@ bool EntryWindow::TakeKey(const QStringList& key) {
     return TakeLock(key) && (record->IsOnFile() || MayBegin());
 }
 
-bool EntryWindow::RefuseTakenKey() {
+bool EntryWindow::LeadToTakenKey() {
     if (!IsKeyTaken()) return false;
     keyTaken = true;
     EnableKey(true);
-    return !Refuse(
-        QStringLiteral("%1 is already on file.\nEnter another code to save what you have typed, or cancel.")
-            .arg(TypedKey().join(QStringLiteral(" / ")).trimmed()),
-        *FirstKey());
+    FirstKey()->Focus();
+    return true;
+}
+
+bool EntryWindow::RefuseTakenKey() {
+    return LeadToTakenKey() &&
+           !Refuse(QStringLiteral(
+                       "%1 is already on file.\nEnter another code to save what you have typed, or cancel.")
+                       .arg(TypedKey().join(QStringLiteral(" / ")).trimmed()),
+                   *FirstKey());
 }
 
 bool EntryWindow::TakeOtherKey() {
@@ -274,7 +280,11 @@ bool EntryWindow::TakeOtherKey() {
 
 bool EntryWindow::Save() {
     const ReadLock together(CompanyDatabase()); // until the entry is written
-    if (!open || !CommitGrids() || RefuseTakenKey() || !SaveEntry()) return false;
+    if (!open || !CommitGrids() || RefuseTakenKey()) return false;
+    if (!SaveEntry()) {
+        LeadToTakenKey(); // others have saved while this user was asked something
+        return false;
+    }
     AfterSave([this] {
         NextEntry();
         ShowStatus(SavedText);

@@ -96,6 +96,7 @@ private:
     void OpeningFailed();
     void SetKey(QStringList key);
     bool TakeLock(const QStringList& keys);
+    bool LeadToTakenKey();
     bool RefuseTakenKey();
     bool TakeOtherKey();
     bool KeyFinished(); // opens the entry once the whole key is there

@@ -738,12 +738,26 @@ TEST_F(PurchaseOrderEntryTest, AnOrderWhoseNumberOthersTookIsSavedUnderAnotherOn
     EnterHeader();
     Turn(1);
     Keys({"1", "STUD", "", "", "10", "", "", "", "", "", "", "", ""});
-    clsPOPending theirs; // entered by a colleague meanwhile
+    BusyColleague bob;
+    clsPOPending theirs;
     theirs.AddNew();
     theirs.Number = "7";
     theirs.Vendor = "BOB";
     theirs.Status = POStatuses::Pending;
-    ASSERT_TRUE(theirs.Save());
+    bob.Reports();
+    User.Expect(InUse, AnswerRetry, [&] {
+        bob.Ends();
+        ASSERT_TRUE(theirs.Save());
+    });
+    User.Expect("Purchase order 7 is already on file.\nEnter another number to save yours, or cancel.");
+    Click(*Window, "btnSave");
+    EXPECT_EQ(Focus()->objectName(), u"fldNumber");
+    Type("8");
+    bob.StandsStill();
+    User.Expect(InUse, AnswerCancel);
+    Press(Qt::Key_Tab);
+    bob.Ends();
+    TypeIn(*Window, "fldNumber", "7"); // which is what is shown, so no other one is saved
     User.Expect("7 is already on file.\nEnter another code to save what you have typed, or cancel.");
     Click(*Window, "btnSave");
     EXPECT_EQ(Focus()->objectName(), u"fldNumber");
