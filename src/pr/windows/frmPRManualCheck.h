@@ -35,7 +35,7 @@ private:
     void RefreshCheckTotals();
     bool ToLedger() const { return Reach.Index() == 0; }
     void ShowSalary();
-    QString WaitingCard(int page); // of the employee; empty: none
+    QString WaitingCard(int page); // what the page tells of it; empty: nothing
     using Window::Refuse;
     bool Refuse(const QString& reason, Pages page, const std::function<void()>& focus);
     bool IsPayeeKnown(); // or none is typed yet

@@ -94,7 +94,7 @@ private:
     QStringList TypedKey() const;
     bool RunOpenEntry();
     void OpeningFailed();
-    void SetKey(QStringList key);
+    void SetKey(QStringList texts);
     bool TakeLock(const QStringList& keys);
     bool LeadToTakenKey();
     bool RefuseTakenKey();

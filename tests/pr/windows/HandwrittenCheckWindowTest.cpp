@@ -102,7 +102,7 @@ TEST_F(HandwrittenCheckWindowTest, APayrollWhoseChecksAreNotPrintedIsTakenBackIf
 
 TEST_F(HandwrittenCheckWindowTest, TheCardThatWaitsAndTheSalaryAreTold) {
     CompanyDatabase().Execute(QStringLiteral("INSERT INTO \"PR State Tax\" (State) VALUES ('TX')"));
-    TypeTimeCard("1", {{"", 40}});
+    for (const char* employee : {"1", "2"}) TypeTimeCard(employee, {{"", 40}});
     ReportTray printer;
     frmPRManualCheck& window = OpenWindow<frmPRManualCheck>();
     TypeIn(window, "fldCheck", "7001");
@@ -132,7 +132,7 @@ TEST_F(HandwrittenCheckWindowTest, TheCardThatWaitsAndTheSalaryAreTold) {
     TypeIn(window, "fldEnd", "9/17/2010");
     Click(window, "chkPrint");
     Click(window, "btnNext");
-    EXPECT_FALSE(Shown(window, "txtOutcome").contains(u"waits"));
+    EXPECT_FALSE(Shown(window, "txtOutcome").contains(u"time card")); // which stays
     Click(window, "btnNext");
     clsPRHistory run;
     ASSERT_TRUE(run.MoveLast());
@@ -211,7 +211,10 @@ TEST_F(HandwrittenCheckWindowTest, AClerkChangesHisMind) {
     Click(window, "optPrinted0");
     Click(window, "btnNext");
     Picture(window, QStringLiteral("check6"));
+    TypeTimeCard("2", {{"", 40}});
     Click(window, "btnNext");
+    EXPECT_TRUE(Shown(window, "txtOutcome").endsWith(u"take those hours off that time card afterwards."));
+    EXPECT_TRUE(card.Read("=", "2") && card.Delete());
     Picture(window, QStringLiteral("check7"));
     Click(window, "btnNext");
     EXPECT_TRUE(OpenWindows().isEmpty());

@@ -151,6 +151,7 @@ TEST_F(DialogTest, AReportRunsOnTheRangesThatItsButtonShows) {
         QString Printed;
         void Print(int destination) override {
             Printed = QString::number(destination) + u' ' + Vendors.List();
+            EXPECT_TRUE(QApplication::overrideCursor()); // it waits
         }
     };
     frmList& window = OpenWindow<frmList>();
