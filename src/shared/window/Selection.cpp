@@ -61,7 +61,7 @@ QMap<std::pair<Codes, int>, Source>& Sources() {
     return sources;
 }
 
-template <class Function> void Register(Codes kind, int module, Function Source::* part, Function function) {
+template <class Function> void Register(Codes kind, int module, Function Source::*part, Function function) {
     Function& place = Sources()[{kind, module}].*part;
     if (place) qFatal("%s are registered twice", Of(kind).Caption);
     place = std::move(function);
@@ -326,7 +326,7 @@ CodeList MeantByName(const QString& typed, const CodeList& likely, const CodeLis
         if (isSame(NameAlone(row), typed) && !isSame(row.Code, typed)) found.append(row);
     if (found.isEmpty())
         for (const CodeList* list : {&likely, &all})
-            for (QString CodeAndName::* what : {&CodeAndName::Code, &CodeAndName::Name})
+            for (QString CodeAndName::*what : {&CodeAndName::Code, &CodeAndName::Name})
                 for (const CodeAndName& row : *list)
                     if (isSame((row.*what).trimmed(), typed)) return {row};
     if (found.isEmpty())
