@@ -189,7 +189,7 @@ TEST_F(PurchaseOrderEditTest, ASaveIsRefusedOverBudgetOrOverTheWorkOfOthers) {
 
     ASSERT_TRUE(Edit.Open("7"));
     MarkIssued("7");
-    User.Expect(QStringLiteral("Purchase order 7 has changed since you opened it"));
+    User.Expect(QStringLiteral("Purchase order 7 has changed since you opened it.\nPress Cancel"));
     EXPECT_FALSE(Edit.Save());
     EXPECT_TRUE(Edit.IsOpen());
     EXPECT_EQ(State().left(1), "2");
