@@ -201,7 +201,8 @@ bool EntryWindow::SaveEntry() {
 }
 
 bool EntryWindow::DeleteEntry() {
-    return record && AskCarefully(DeleteQuestion) && record->Delete();
+    return record && AskCarefully(DeleteQuestion) &&
+           (record->Delete() || !record->IsOnFile()); // another user was faster
 }
 
 void EntryWindow::ClearEntry() {
