@@ -528,7 +528,7 @@ bool PurchaseOrderEdit::Delete() {
         isOpen &&
         (isNew || RunInTransaction(CompanyDatabase(), POTitle, [&] {
              clsPOPending order;
-             order.Read("=", Order.Number());
+             if (!order.Read("=", Order.Number())) return; // another user was faster
              RefuseIfChanged(Order.Number(), opened, "Open it again before you delete it.");
              if (order.Status() == POStatuses::Invoiced)
                  Abandon(QStringLiteral(

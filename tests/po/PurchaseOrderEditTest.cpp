@@ -196,6 +196,7 @@ TEST_F(PurchaseOrderEditTest, ASaveIsRefusedOverBudgetOrOverTheWorkOfOthers) {
     clsPOPending().Delete("7");
     User.Expect(QStringLiteral("Purchase order 7 has been removed"));
     EXPECT_FALSE(Edit.Save());
+    EXPECT_TRUE(Edit.Delete()) << "nothing is left to do";
 }
 
 TEST_F(PurchaseOrderEditTest, ANumberTakenMeanwhileIsReplacedAndWhatADeletedOrderLeftIsNotInherited) {
