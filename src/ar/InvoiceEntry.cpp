@@ -103,10 +103,15 @@ bool InvoiceEntry::Open(const QString& customer, const QString& invoice, bool pr
     const QString owner = FormatKey(customer, 6), number = NormalizeInvoiceCode(invoice);
     if (owner.trimmed().isEmpty() || number.trimmed().isEmpty()) return false;
     Close();
-    QString reason;
-    if (!lock.Take(QStringLiteral("M02S1F01"), owner, number, &reason))
-        return Refuse(QStringLiteral("You could not edit Customer %1 Invoice %2.\n%3")
-                          .arg(owner.trimmed(), number.trimmed(), reason));
+    // Colleagues may be at new invoices for this customer too. All but the first to save get another number.
+    const int colleagues = proposed && Stored(owner, number).isEmpty() ? 5 : 0;
+    QString reason, locked = number;
+    for (int next = 1; !lock.Take(QStringLiteral("M02S1F01"), owner, locked, &reason); ++next) {
+        if (next > colleagues)
+            return Refuse(QStringLiteral("You could not edit Customer %1 Invoice %2.\n%3")
+                              .arg(owner.trimmed(), number.trimmed(), reason));
+        locked = NormalizeInvoiceCode(QString::number(number.trimmed().toLongLong() + next));
+    }
     Load(owner, number);
     isProposed = proposed && state == New;
     return true;
@@ -123,7 +128,7 @@ void InvoiceEntry::Close() {
 void InvoiceEntry::Load(QString customer, QString number) {
     Invoice.AddNew();
     Receipt.AddNew();
-    isPaymentTaken = false;
+    isPaymentTaken = isProposed = false;
     loaded = Stored(customer, number); // first, so that no change after it goes unnoticed
     if (Invoice.Read("=", customer, number, clsARInvoice::PendingCopy))
         state = Invoice.Operation() == clsARInvoice::Remove   ? PendingDeletion
@@ -164,11 +169,19 @@ QList<Values> InvoiceEntry::Stored(const QString& customer, const QString& numbe
     return stored;
 }
 
+QString InvoiceEntry::NumberToSave() const {
+    clsARCustomer customer;
+    const bool isNext = isProposed && customer.Read("=", Invoice.Customer());
+    const QString next = isNext ? NormalizeInvoiceCode(customer.Autonumber()) : QString();
+    return next.trimmed().isEmpty() ? Invoice.Invoice() : next;
+}
+
 // Runs the work in one transaction, if the company still holds what the user has seen.
 bool InvoiceEntry::Change(const std::function<void()>& work) {
     bool outdated = false;
     const bool done = RunInTransaction(CompanyDatabase(), Title, [&] {
-        outdated = Stored(Invoice.Customer(), Invoice.Invoice()) != loaded;
+        number = NumberToSave();
+        outdated = Stored(Invoice.Customer(), number) != loaded;
         if (outdated) {
             Refuse(QStringLiteral(
                 "Nothing was saved: another user has changed, paid or processed this invoice.\n\nYou now see "
@@ -260,21 +273,16 @@ bool InvoiceEntry::Save(const FieldBase*& wrong) {
 }
 
 void InvoiceEntry::Write() {
-    clsARCustomer customer;
-    if (!customer.Read("=", Invoice.Customer())) { // nobody could receive money for it
+    if (!clsARCustomer().Read("=", Invoice.Customer())) { // nobody could receive money for it
         Refuse(QStringLiteral("Nothing was saved: another user has deleted customer %1.")
                    .arg(Invoice.Customer().trimmed()));
         throw Abandoned{};
     }
-    number = Invoice.Invoice();
-    if (const QString next = isProposed ? NormalizeInvoiceCode(customer.Autonumber()) : QString();
-        !next.trimmed().isEmpty() && next != number) {
-        number = next;
+    if (number != Invoice.Invoice())
         Tell(QStringLiteral("The invoice was saved as number %1, since the number shown before was taken.")
                  .arg(number.trimmed()));
-    }
     clsARInvoice copy;
-    const bool exists = copy.Read("=", Invoice.Customer(), Invoice.Invoice(), clsARInvoice::ProcessedCopy);
+    const bool exists = copy.Read("=", Invoice.Customer(), number, clsARInvoice::ProcessedCopy);
     copy.AssignWhole(Invoice);
     copy.Invoice = number;
     copy.Operation = exists ? clsARInvoice::Change : clsARInvoice::Add;

@@ -256,10 +256,11 @@ bool PeriodClose::SettleResult() {
         Say(QStringLiteral("You must make a backup before Closing the Period.  The Period was NOT closed."));
     if (!backupMade || !locked) return Give({}, false);
     if (Examine() != State::ResultNotPosted) return Check();
-    PostResult();
+    const bool posted = PostResult();
     const State state = Examine();
-    if (state != State::InBalance && state != State::Unchanged) return OutOfBalance();
-    return Give(QStringLiteral("Accounts are in balance."), true);
+    if (state == State::InBalance || state == State::Unchanged)
+        return Give(QStringLiteral("Accounts are in balance."), true);
+    return posted || state != State::ResultNotPosted ? Check() : OutOfBalance(); // others may post meanwhile
 }
 
 bool PeriodClose::OutOfBalance() {

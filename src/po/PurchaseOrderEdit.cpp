@@ -40,16 +40,17 @@ QList<Values> Stored(const QString& number) {
     return found;
 }
 
-void RefuseIfChanged(const QString& number, const QList<Values>& opened) {
+void RefuseIfChanged(const QString& number, const QList<Values>& opened, const char* advice) {
     const QList<Values> stored = Stored(number);
     if (stored == opened) return;
-    const char* const text =
+    const QString text =
         opened.isEmpty()
-            ? "Purchase order %1 is already on file.\nEnter another number to save yours, or cancel."
-        : stored.isEmpty() ? "Purchase order %1 has been removed since you opened it."
-                           : "Purchase order %1 has changed since you opened it.\nOpen it again before you "
-                             "change or delete it.";
-    Abandon(QString::fromLatin1(text).arg(number.trimmed()));
+            ? QStringLiteral(
+                  "Purchase order %1 is already on file.\nEnter another number to save yours, or cancel.")
+        : stored.isEmpty()
+            ? QStringLiteral("Purchase order %1 has been removed since you opened it.")
+            : QStringLiteral("Purchase order %1 has changed since you opened it.\n") + QLatin1String(advice);
+    Abandon(text.arg(number.trimmed()));
 }
 
 bool IsPartlyInvoiced(const clsPOPendingLine& line) {
@@ -368,7 +369,7 @@ bool PurchaseOrderEdit::Save() {
             order.Save(order.BookMark());
             RenumberLines(clsAPInvoice().LastOrderLine(order.Number()));
         } else {
-            RefuseIfChanged(order.Number(), opened);
+            RefuseIfChanged(order.Number(), opened, "Press Cancel, and make your changes again.");
         }
         clsPOPending before;
         if (!isNew && before.Read("=", order.Number())) ReadBilled(before); // invoices may wait meanwhile
@@ -527,8 +528,8 @@ bool PurchaseOrderEdit::Delete() {
         isOpen &&
         (isNew || RunInTransaction(CompanyDatabase(), POTitle, [&] {
              clsPOPending order;
-             order.Read("=", Order.Number());
-             RefuseIfChanged(Order.Number(), opened);
+             if (!order.Read("=", Order.Number())) return; // another user was faster
+             RefuseIfChanged(Order.Number(), opened, "Open it again before you delete it.");
              if (order.Status() == POStatuses::Invoiced)
                  Abandon(QStringLiteral(
                              "This PO has already been invoiced and cannot be removed until completed."),

@@ -168,8 +168,7 @@ bool TMInvoiceEdit::Open(const QString& customer, const QString& typed) {
     return isOpen = true;
 }
 
-bool TMInvoiceEdit::TakeJob(const QString& job) {
-    const ReadLock together(CompanyDatabase());
+bool TMInvoiceEdit::MayBegin(const QString& job) const {
     clsTMInvoice row;
     for (const clsTMInvoice& other : Each(row, "PrimaryKey", Invoice.Customer())) {
         if (other.Job() != FormatKey(job, 6) || other.Processed() == u"1") continue;
@@ -180,6 +179,12 @@ bool TMInvoiceEdit::TakeJob(const QString& job) {
             ExclamationIcon, TMTitle);
         return false;
     }
+    return true;
+}
+
+bool TMInvoiceEdit::TakeJob(const QString& job) {
+    const ReadLock together(CompanyDatabase());
+    if (!MayBegin(job)) return false;
     if (Invoice.TaxAccount() == ControlInfo().SalesTaxAccount()) // none was typed
         Invoice.TaxAccount = SalesTaxAccountOf(Invoice.Customer(), job);
     Invoice.Job = job;
@@ -372,8 +377,10 @@ bool TMInvoiceEdit::Save() {
         clsJCDetail cost;
         for (clsTMDetail& line : Each(row)) {
             if (!line.OriginalKey().isEmpty() &&
-                (!ReadByDetailKey(cost, line.OriginalKey()) || IsTaken(cost)))
+                (!ReadByDetailKey(cost, line.OriginalKey()) || IsTaken(cost))) {
+                if (isNew && !MayBegin(Invoice.Job())) throw Abandoned{}; // a colleague has billed the same
                 Abandon(WhyToDelete(line));
+            }
             if (line.Quantity() != 0) line.UnitCost = line.Amount().Times(1 / line.Quantity());
             if (const std::optional<Money> cost = CatalogCost(line)) line.OriginalAmount = cost->ToText();
             line.Save();

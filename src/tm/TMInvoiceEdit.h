@@ -77,6 +77,7 @@ public:
     bool ResetCostFlags(); // after receivables have deleted it: it can then be processed again
 
 private:
+    bool MayBegin(const QString& job) const;
     void AddCosts(const QString& classes = CostClassLetters);
     bool IsWithin(const QDate& date) const;
     void RemoveLines(const std::function<bool(const clsTMDetail&)>& which);

@@ -481,6 +481,27 @@ TEST_F(ARProcessTest, AProposedNumberIsTakenAnewWhenTheInvoiceIsSaved) {
     EXPECT_TRUE(other.Save(Wrong));
     EXPECT_TRUE(clsARInvoice().Read("=", "14", "2030", clsARInvoice::PendingCopy));
     EXPECT_EQ(ControlInfo().ARLastInvoiceNumber(), QStringLiteral("2030"));
+
+    // A colleague bills the same customer.
+    const QString customer = QStringLiteral("12"), number = QStringLiteral("2031");
+    ASSERT_TRUE(MultiUser().LockMe(QStringLiteral("M02S1F01"), FormatKey(customer, 6),
+                                   NormalizeInvoiceCode(number), {}, QStringLiteral("BOB")));
+    ASSERT_TRUE(Entry.Open(customer, number, true));
+    EXPECT_FALSE(MultiUser().LockMe(QStringLiteral("M02S2F01"), {}, {}, nullptr, QStringLiteral("BOB")))
+        << "nobody processes invoices meanwhile";
+    Entry.Invoice.Amount = 100_usd;
+    Entry.Invoice.DueDate = QDate(2010, 4, 15);
+    clsARInvoice theirs;
+    Begin(theirs, "2031");
+    theirs.SaveWhole();
+    User.Expect("The invoice was saved as number 2032, since");
+    EXPECT_TRUE(Entry.Save(Wrong));
+    ASSERT_TRUE(theirs.Read("=", "12", "2031", clsARInvoice::PendingCopy));
+    EXPECT_EQ(theirs.Amount(), 1000_usd);
+    ASSERT_TRUE(theirs.Read("=", "12", "2032", clsARInvoice::PendingCopy));
+    EXPECT_EQ(theirs.Amount(), 100_usd);
+    User.Expect("You could not edit Customer 12 Invoice 2031.");
+    EXPECT_FALSE(Entry.Open(customer, number)) << "which he may have open";
 }
 
 TEST_F(ARProcessTest, SalesCountForTheYearOfTheInvoice) {

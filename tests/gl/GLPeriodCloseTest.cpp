@@ -74,6 +74,15 @@ TEST_F(GLPeriodCloseTest, TheYearsResultIsPostedAndTheNextMonthOpened) {
     EXPECT_EQ(Archived("Dec10-1.mdb"), 2);
 }
 
+TEST_F(GLPeriodCloseTest, WhatAColleaguePostsMeanwhileIsNotTakenForBooksOutOfBalance) {
+    Close.PrintResultPosting = [this] {
+        for (const int account : {10100, 20100}) Post("AP", account, 5_usd, QDate(2010, 12, 15));
+    };
+    User.Expect("Make automatic postings?", AnswerYes);
+    User.Expect("There are unprocessed postings for this month.");
+    EXPECT_FALSE(Close.Prepare());
+}
+
 TEST_F(GLPeriodCloseTest, WhatIsClosedIsToldAsThatThoughAColleagueStandsStill) {
     PostResult();
     BusyColleague bob;

@@ -189,13 +189,14 @@ TEST_F(PurchaseOrderEditTest, ASaveIsRefusedOverBudgetOrOverTheWorkOfOthers) {
 
     ASSERT_TRUE(Edit.Open("7"));
     MarkIssued("7");
-    User.Expect(QStringLiteral("Purchase order 7 has changed since you opened it"));
+    User.Expect(QStringLiteral("Purchase order 7 has changed since you opened it.\nPress Cancel"));
     EXPECT_FALSE(Edit.Save());
     EXPECT_TRUE(Edit.IsOpen());
     EXPECT_EQ(State().left(1), "2");
     clsPOPending().Delete("7");
     User.Expect(QStringLiteral("Purchase order 7 has been removed"));
     EXPECT_FALSE(Edit.Save());
+    EXPECT_TRUE(Edit.Delete()) << "nothing is left to do";
 }
 
 TEST_F(PurchaseOrderEditTest, ANumberTakenMeanwhileIsReplacedAndWhatADeletedOrderLeftIsNotInherited) {

@@ -317,13 +317,17 @@ TEST_F(TMInvoiceTest, ACostThatMovesToAnotherCategoryStaysBilled) {
 
 TEST_F(TMInvoiceTest, TwoUsersNeverShareANumberOrACost) {
     AddCustomer("13");
-    TMInvoiceEdit first, second;
-    ASSERT_TRUE(first.Open(QStringLiteral("12"), {}));
+    TMInvoiceEdit first, again, second;
+    for (TMInvoiceEdit* edit : {&first, &again}) {
+        ASSERT_TRUE(edit->Open(QStringLiteral("12"), {}));
+        ASSERT_TRUE(edit->TakeJob(QStringLiteral("300")));
+    }
     ASSERT_TRUE(second.Open(QStringLiteral("13"), {}));
-    ASSERT_TRUE(first.TakeJob(QStringLiteral("300")));
     ASSERT_TRUE(second.TakeJob(QStringLiteral("300")));
     second.TakeClass(1, false);
     ASSERT_TRUE(first.Save());
+    User.Expect("A TM invoice for customer 12 and job 300 has been entered but not processed.");
+    EXPECT_FALSE(again.Save());
     User.Expect("or billed elsewhere");
     EXPECT_FALSE(second.Save());
     ASSERT_TRUE(Process());

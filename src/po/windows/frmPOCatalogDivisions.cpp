@@ -14,6 +14,7 @@ namespace {
 class frmPOCatalogDivisions : public EntryWindow {
 public:
     frmPOCatalogDivisions() : EntryWindow(QStringLiteral("Purchase Order: Catalog Divisions")) {
+        Edits(Stored);
         SavedText = QStringLiteral("Last division saved.");
         CancelledText = QStringLiteral("Last division cancelled.");
         DeletedText = QStringLiteral("Last division deleted.");
@@ -86,28 +87,24 @@ private:
     }
 
     bool OpenEntry() override {
-        clsPOCatalogDivisions division;
-        const bool isKnown = division.Read("=", Division.Text());
-        if (!Load()) return false;
-        SetFound(isKnown);
-        if (isKnown) {
-            Name.SetText(division.Name());
+        if (!EntryWindow::OpenEntry() || !Load()) return false;
+        if (IsFound())
             Vendors.FocusHere();
-        } else {
+        else
             SetChanged();
-        }
         return true;
     }
+    bool TakeKey(const QStringList& key) override {
+        clsPOPricingRegions row(Edit.Data());
+        for (clsPOPricingRegions& vendor : Each(row)) {
+            vendor.Division = key.first();
+            vendor.Save(vendor.BookMark());
+        }
+        Vendors.Reload();
+        return EntryWindow::TakeKey(key);
+    }
     bool SaveEntry() override {
-        return Edit.Save(POTitle, [this] {
-            clsPOCatalogDivisions division;
-            if (!division.Read("=", Division.Text())) {
-                division.AddNew();
-                division.Division = Division.Text();
-            }
-            division.Name = Name.Text().trimmed();
-            division.Save();
-        });
+        return Edit.Save(POTitle, [this] { Stored.Save(); });
     }
     bool DeleteEntry() override {
         return ::AskCarefully(DeleteQuestion, POTitle) && DeleteDivision(Division.Text());
@@ -122,10 +119,11 @@ private:
         btnRefresh->setEnabled(isOpen);
     }
 
+    clsPOCatalogDivisions Stored;
     EditSession Edit;
     clsPOPricingRegions Row{Edit.Data()};
-    Entry& Division = Body().Code("fldDivision", "Division");
-    Entry& Name = Body().Text("fldName", "Name").Size(50);
+    Entry& Division = Body().Code("fldDivision", "Division", &Stored.Division);
+    Entry& Name = Body().Text("fldName", "Name", &Stored.Name);
     EntryGrid& Vendors = Body().Grid("gridVendors", 12);
     GridColumn& Vendor = Vendors.Code("Vendor", &Row.Vendor);
     GridColumn& VendorName = Vendors.Text("Vendor Name");

@@ -201,7 +201,8 @@ bool EntryWindow::SaveEntry() {
 }
 
 bool EntryWindow::DeleteEntry() {
-    return record && AskCarefully(DeleteQuestion) && record->Delete();
+    return record && AskCarefully(DeleteQuestion) &&
+           (record->Delete() || !record->IsOnFile()); // another user was faster
 }
 
 void EntryWindow::ClearEntry() {
@@ -230,7 +231,7 @@ void EntryWindow::NextEntry() {
     current = nullptr;
     waiting = nullptr;
     if (start) start->Focus();
-    if (start && !current && start->Widget()->hasFocus()) current = start;
+    if (start && start->Widget()->hasFocus()) Enter(start); // where the user was already, too
     EnableEntry(open);
 }
 

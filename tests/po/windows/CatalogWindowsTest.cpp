@@ -136,6 +136,39 @@ TEST_F(CatalogWindowsTest, ADivisionHasItsVendors) {
     EXPECT_EQ(clsPOPricingRegions().RecordCount(), 0);
 }
 
+TEST_F(CatalogWindowsTest, ADivisionKeepsTheNameThatAColleagueGivesItMeanwhile) {
+    QWidget& window = Opened("mnuPOCatalogDivisions");
+    const auto enterVendor = [&] {
+        Find<EntryGrid>(window, "gridVendors").FocusHere();
+        Type("ACE");
+        Press(Qt::Key_Tab);
+    };
+    Fill(window, "fldDivision", "20");
+    Fill(window, "fldName", "Mine");
+    enterVendor();
+    clsPOCatalogDivisions theirs;
+    theirs.AddNew();
+    theirs.Division = "20";
+    theirs.Name = "Theirs";
+    ASSERT_TRUE(theirs.Save());
+    User.Expect("20 is already on file.");
+    Click(window, "btnSave");
+    Type("30");
+    Click(window, "btnSave");
+    ASSERT_TRUE(theirs.Read("=", "30") && clsPOPricingRegions().Read("=", "30", "ACE", NoRegion));
+    EXPECT_EQ(theirs.Name(), u"Mine");
+
+    Fill(window, "fldDivision", "20");
+    ASSERT_TRUE(theirs.Read("=", "20"));
+    EXPECT_EQ(theirs.Name(), u"Theirs");
+    theirs.Name = "Corrected";
+    ASSERT_TRUE(theirs.Save());
+    enterVendor();
+    Click(window, "btnSave");
+    EXPECT_TRUE(theirs.Read("=", "20") && clsPOPricingRegions().Read("=", "20", "ACE", NoRegion));
+    EXPECT_EQ(theirs.Name(), u"Corrected");
+}
+
 TEST_F(CatalogWindowsTest, AVendorsPriceListIsEditedAsAWhole) {
     clsPOVendorPrices price;
     ASSERT_TRUE(price.Read("=", "10", "ACE", NoRegion, "NAIL"));

@@ -683,6 +683,8 @@ TEST_F(PurchaseOrderEntryTest, TheJobNumbersItsOrders) {
     delete Window;
     Window = &OpenWindow<frmPOPendings>();
     Settle();
+    Type("7");
+    Press(Qt::Key_Escape);
     EXPECT_EQ(Text("fldNumber"), u"        55");
     Press(Qt::Key_Tab);
     EXPECT_EQ(Text("txtStatus"), u"New PO");

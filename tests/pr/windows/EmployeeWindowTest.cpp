@@ -309,6 +309,15 @@ TEST_F(EmployeeWindow, AnEmployeeIsDeletedOnceNobodyAsksForHisChecks) {
     EXPECT_EQ(Shown(window, "lblLastCheck"), u"900");
 }
 
+TEST_F(EmployeeWindow, WhoIsGoneAlreadyIsNotToldAsStillThere) {
+    auto& window = OpenWindow<frmPREmployee>();
+    ASSERT_TRUE(window.OpenKey({"12"}));
+    ASSERT_TRUE(clsPREmployee().Delete("12")); // by a colleague
+    User.Expect("Are you sure you want to delete", AnswerYes);
+    Click(window, "btnDelete");
+    EXPECT_EQ(Shown(window, "fldEmployee"), QString());
+}
+
 TEST_F(EmployeeWindow, AnEmployeeStaysUntilHisPrintedCheckIsConfirmed) {
     AddCard(5, 900, 800_usd);
     clsPRHistory run;

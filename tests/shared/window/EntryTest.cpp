@@ -317,6 +317,9 @@ TEST_F(EntryTest, EntriesOfOthersAreNeitherReplacedNorBroughtBack) {
     Click(*window, "btnSave");
     EXPECT_EQ(Stored.RecordCount(), 1);
     EXPECT_EQ(Shown(*window, "fldName"), u"changed");
+    User.Expect("Delete this entry?", AnswerYes);
+    Click(*window, "btnDelete");
+    EXPECT_TRUE(window->Code.IsBlank()) << "it is gone, as the user wanted";
 }
 
 TEST_F(EntryTest, AGridUndoesDropsAndDeletesRows) {
