@@ -230,7 +230,7 @@ void EntryWindow::NextEntry() {
     current = nullptr;
     waiting = nullptr;
     if (start) start->Focus();
-    if (start && !current && start->Widget()->hasFocus()) current = start;
+    if (start && start->Widget()->hasFocus()) Enter(start); // it may have had it already
     EnableEntry(open);
 }
 

@@ -684,6 +684,9 @@ TEST_F(PurchaseOrderEntryTest, TheJobNumbersItsOrders) {
     Window = &OpenWindow<frmPOPendings>();
     Settle();
     EXPECT_EQ(Text("fldNumber"), u"        55");
+    Type("7");
+    Press(Qt::Key_Escape);
+    EXPECT_EQ(Text("fldNumber"), u"        55");
     Press(Qt::Key_Tab);
     EXPECT_EQ(Text("txtStatus"), u"New PO");
 }
