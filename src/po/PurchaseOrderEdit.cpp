@@ -196,12 +196,8 @@ bool PurchaseOrderEdit::IsNumberTaken() const {
 }
 
 bool PurchaseOrderEdit::Renumber(const QString& number) {
-    const int billed = clsAPInvoice().LastOrderLine(number); // if that fails, the order keeps its number
     Order.Number = number;
-    if (!Order.Save(Order.BookMark())) return false; // its lines go along
-    lastBilledLine = billed;
-    RenumberLines(billed);
-    return true;
+    return Order.Save(Order.BookMark()); // its lines go along
 }
 
 // Invoices name lines by their numbers, also those of lines and orders that are gone.
@@ -367,10 +363,10 @@ bool PurchaseOrderEdit::Save() {
                 Say(QStringLiteral("The purchase order was saved as number %2, since number %1 was taken.")
                         .arg(Order.Number().trimmed(), order.Number().trimmed()));
             order.Save(order.BookMark());
-            RenumberLines(clsAPInvoice().LastOrderLine(order.Number()));
         } else {
             RefuseIfChanged(order.Number(), opened, "Press Cancel, and make your changes again.");
         }
+        if (isNew) RenumberLines(order.Number());
         clsPOPending before;
         if (!isNew && before.Read("=", order.Number())) ReadBilled(before); // invoices may wait meanwhile
         MoveLines(order, before);
@@ -406,8 +402,9 @@ bool PurchaseOrderEdit::Save() {
     return saved;
 }
 
-// A former order of the new number may have been billed, up to that line.
-void PurchaseOrderEdit::RenumberLines(int billed) {
+// A former order of the number that this one has got since it was begun may have been billed.
+void PurchaseOrderEdit::RenumberLines(const QString& number) {
+    const int billed = clsAPInvoice().LastOrderLine(number);
     clsPOPendingLine line(Session.Data());
     if (!line.MoveFirst() || line.LineNo() > billed || !line.MoveLast()) return;
     const int shift = std::max(billed, line.LineNo());

@@ -73,7 +73,7 @@ private:
     bool Load(const QString& number);
     void WriteOrder(clsPOPending& order);
     QStringList OverBudget(const clsPOPending& order, clsPOPending& before);
-    void RenumberLines(int billed);
+    void RenumberLines(const QString& number);
     void MoveLines(const clsPOPending& order, clsPOPending& before);
     void UpdateLines(const clsPOPending& order);
     void WriteRevision(const clsPOPending& order, int previous);

@@ -101,7 +101,9 @@ protected:
         }
         ASSERT_EQ(edit.Missing(), PurchaseOrderEdit::Nothing);
         // Another number, perhaps that of an order which was billed and is gone
-        if (edit.IsNumberTaken() || (edit.IsNew() && Any(4) == 0)) EXPECT_TRUE(edit.Renumber(AnyOrder()));
+        if (edit.IsNumberTaken() || (edit.IsNew() && Any(4) == 0)) {
+            EXPECT_TRUE(edit.Renumber(AnyOrder()));
+        }
         EXPECT_TRUE(edit.Save() || isDisturbed || edit.IsNumberTaken());
     }
     void Issue() {

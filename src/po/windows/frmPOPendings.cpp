@@ -119,12 +119,6 @@ bool frmPOPendings::OpenEntry() {
     return true;
 }
 
-bool frmPOPendings::TakeKey(const QStringList& key) {
-    if (!Edit.Renumber(key.first())) return false;
-    Lines.Reload();
-    return true;
-}
-
 void frmPOPendings::ShowState() {
     const bool isProcessed = Order.IsProcessed() == u"1" || Order.Status() == POStatuses::Complete;
     Revision.SetText(IsOpen() ? Order.Revision.Text() : QString());

@@ -12,7 +12,7 @@ public:
 private:
     bool OpenEntry() override;
     bool IsKeyTaken() override { return Edit.IsNumberTaken(); }
-    bool TakeKey(const QStringList& key) override;
+    bool TakeKey(const QStringList& key) override { return Edit.Renumber(key.first()); }
     bool SaveEntry() override;
     bool DeleteEntry() override;
     void CancelEntry() override { Edit.Close(); }

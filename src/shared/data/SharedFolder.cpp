@@ -28,10 +28,11 @@ namespace {
 //            Lock      to write, Pending, which keeps newcomers out, then Readers, as soon as all have gone
 //            Write     into the file, the first page first
 //            Unlink    the journal, which on a share only gets empty: from here on the save holds. One in several files has a
-//                      journal for all of them, which goes first.
+//                      mark, which their journals name. It goes first, and with it the save holds in all of them.
 //            Truncate  the file, if it gets shorter
 //   undoes   Lock      to write, Pending and Readers, but never Reserved. SQLite 3.41 and later leave out Pending.
-//            Truncate  the file to its former length
+//            Stat      asks for the mark, if the journal names one. Without it the save holds, and only the journal goes.
+//            Truncate  the file, if it has got longer
 //            Write     into the file, what the journal holds
 //            Unlink    the journal
 //   ends     Lock      from writing back to reading, then gives all back

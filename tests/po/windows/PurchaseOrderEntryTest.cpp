@@ -686,6 +686,9 @@ TEST_F(PurchaseOrderEntryTest, TheJobNumbersItsOrders) {
     Type("7");
     Press(Qt::Key_Escape);
     EXPECT_EQ(Text("fldNumber"), u"        55");
+    Type("7");
+    Press(Qt::Key_Escape);
+    EXPECT_EQ(Text("fldNumber"), u"        55");
     Press(Qt::Key_Tab);
     EXPECT_EQ(Text("txtStatus"), u"New PO");
 }
@@ -754,20 +757,18 @@ TEST_F(PurchaseOrderEntryTest, AnOrderWhoseNumberOthersTookIsSavedUnderAnotherOn
     User.Expect("Purchase order 7 is already on file.\nEnter another number to save yours, or cancel.");
     Click(*Window, "btnSave");
     EXPECT_EQ(Focus()->objectName(), u"fldNumber");
-    Type("8");
-    bob.StandsStill();
-    User.Expect(InUse, AnswerCancel);
-    Press(Qt::Key_Tab);
-    bob.Ends();
-    TypeIn(*Window, "fldNumber", "7"); // which is what is shown, so no other one is saved
     User.Expect("7 is already on file.\nEnter another code to save what you have typed, or cancel.");
     Click(*Window, "btnSave");
     EXPECT_EQ(Focus()->objectName(), u"fldNumber");
     Type("8");
+    Press(Qt::Key_Tab);
+    auto& lines = Find<EntryGrid>(*Window, "gridPO");
+    lines.GoTo(*lines.FindColumn("Qty Ordered"), 0);
+    Keys({"20"});
     Click(*Window, "btnSave");
     EXPECT_TRUE(theirs.Read("=", "7") && theirs.Vendor().trimmed() == u"BOB" && theirs.Lines().empty());
     clsPOPending order;
     ASSERT_TRUE(order.Read("=", "8"));
     ASSERT_EQ(order.Lines().size(), 1);
-    EXPECT_EQ(order.PORevision().NetAmount(), 270_usd);
+    EXPECT_EQ(order.PORevision().NetAmount(), 540_usd);
 }

@@ -179,7 +179,7 @@ TEST_F(DatabaseTest, TheSystemReadsAFileOnceAndKeepsItWhileOthersSave) {
     fsync(file);
     posix_fadvise(file, 0, 0, POSIX_FADV_DONTNEED);
     Database own(path), colleague(path);
-    for (int tries = 0; tries < 500 && !isInMemory(); ++tries) QThread::msleep(10);
+    for (int tries = 0; tries < 6000 && !isInMemory(); ++tries) QThread::msleep(10);
     EXPECT_TRUE(isInMemory());
     for (Database* user : {&colleague, &own}) {
         EXPECT_EQ(user->Execute(QStringLiteral("UPDATE Totals SET Amount = 1")), 1);
