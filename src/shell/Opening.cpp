@@ -249,12 +249,13 @@ void ShutOutOtherLocks() {
 // Of two who log in at the same moment, also on two computers, one can create the file.
 OpeningResult TakeSessionFile(const QString& user) {
     if (const SessionHolder former(user); !former.IsAtWork()) former.End();
+    // Known before the file is there: a crash between would leave it blank, as if another computer were at work.
+    const QStringList lines = OwnLines();
+    const QByteArray text = lines.join(u'\n').toUtf8();
     QFile file(SessionFileName(user));
     LookAnew(file.fileName()); // this computer may still know one that has just gone
     if (file.open(QFile::WriteOnly | QFile::NewOnly)) {
         file.setPermissions(DataFilePermissions); // others remove it after a crash
-        const QStringList lines = OwnLines();
-        const QByteArray text = lines.join(u'\n').toUtf8();
         if (file.write(text) == text.size() && ReachesDisk(file)) {
             ownSessions[file.fileName()] = lines;
             return {};
