@@ -19,6 +19,7 @@
 #include <QRandomGenerator>
 #include <QRegularExpression>
 #include <QScopeGuard>
+#include <QScopedValueRollback>
 #include <QThread>
 #include <QUrl>
 #include <cerrno>
@@ -371,7 +372,12 @@ OpeningResult Open(const clsUser& user) {
         if (result.State == Opened::Yes) result = TakeSessionFile(user.User());
         // From whoever has come at the same moment. To open the books would undo what he is just saving.
         if (result.State == Opened::Yes) result = KeepApart();
-        if (result.State == Opened::Yes) result = OpenDatabase();
+        if (result.State == Opened::Yes) {
+            // Half a save can only be that of a program of this computer then.
+            const bool isAllThere = IsOnOwnDisk(Session().DataPath) && OthersAtWork().isEmpty();
+            const QScopedValueRollback wait(SecondsForTheRest, isAllThere ? 0 : SecondsForTheRest);
+            result = OpenDatabase();
+        }
         if (result.State == Opened::Yes) {
             ShutOutOtherLocks();
             isSessionLockGone = false;
