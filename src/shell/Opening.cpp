@@ -19,6 +19,7 @@
 #include <QRandomGenerator>
 #include <QRegularExpression>
 #include <QScopeGuard>
+#include <QScopedValueRollback>
 #include <QThread>
 #include <QUrl>
 #include <cerrno>
@@ -249,12 +250,13 @@ void ShutOutOtherLocks() {
 // Of two who log in at the same moment, also on two computers, one can create the file.
 OpeningResult TakeSessionFile(const QString& user) {
     if (const SessionHolder former(user); !former.IsAtWork()) former.End();
+    // Known before the file is there: a crash between would leave it blank, as if another computer were at work.
+    const QStringList lines = OwnLines();
+    const QByteArray text = lines.join(u'\n').toUtf8();
     QFile file(SessionFileName(user));
     LookAnew(file.fileName()); // this computer may still know one that has just gone
     if (file.open(QFile::WriteOnly | QFile::NewOnly)) {
         file.setPermissions(DataFilePermissions); // others remove it after a crash
-        const QStringList lines = OwnLines();
-        const QByteArray text = lines.join(u'\n').toUtf8();
         if (file.write(text) == text.size() && ReachesDisk(file)) {
             ownSessions[file.fileName()] = lines;
             return {};
@@ -370,7 +372,12 @@ OpeningResult Open(const clsUser& user) {
         if (result.State == Opened::Yes) result = TakeSessionFile(user.User());
         // From whoever has come at the same moment. To open the books would undo what he is just saving.
         if (result.State == Opened::Yes) result = KeepApart();
-        if (result.State == Opened::Yes) result = OpenDatabase();
+        if (result.State == Opened::Yes) {
+            // Half a save can only be that of a program of this computer then.
+            const bool isAllThere = IsOnOwnDisk(Session().DataPath) && OthersAtWork().isEmpty();
+            const QScopedValueRollback wait(SecondsForTheRest, isAllThere ? 0 : SecondsForTheRest);
+            result = OpenDatabase();
+        }
         if (result.State == Opened::Yes) {
             ShutOutOtherLocks();
             isSessionLockGone = false;

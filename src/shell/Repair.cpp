@@ -265,7 +265,7 @@ void BringMonthsBack(const QString& folder, MonthsInBackups& backups, QString& r
 } // namespace
 
 RepairResult RepairCompany() {
-    const Progress progress(QStringLiteral("Testing and compacting the data"), 1);
+    Progress progress(QStringLiteral("Testing and compacting the data"), 3);
     const QString path = FindFile(CompanyDatabasePath());
     CompanyDatabase().Close();
     QString report;
@@ -273,7 +273,9 @@ RepairResult RepairCompany() {
     try {
         const FileReplacement replacement(ReplacementLock());
         isDamaged = IsDamaged(path, "Control Information", CompanyLayout());
+        progress.Advance();
         report = isDamaged ? Rebuild(path) : Compact(path);
+        progress.Advance();
         const QString archives = ResolveDataPath(ArchivePath().value_or(QString()));
         if (!QFileInfo(archives).isDir())
             throw DatabaseError(

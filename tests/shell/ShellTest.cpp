@@ -575,6 +575,33 @@ TEST_F(CompanyFileTest, HalfASaveStaysForSomeSecondsAndNobodyComesWhileItIsUndon
     }
 }
 
+TEST_F(CompanyFileTest, OnTheOwnDiskHalfASaveIsUndoneAtOnceUnlessOthersAreAtWork) {
+    const QString path = CompanyDatabasePath();
+    for (const bool isShared : {false, true}) {
+        EndSession();
+        const pid_t killed = fork();
+        if (killed == 0) {
+            Database books(path);
+            books.ExecuteScript(QStringLiteral(
+                "PRAGMA cache_spill = 1; PRAGMA cache_size = 1; BEGIN; UPDATE \"GL Accounts\" SET "
+                "Name = 'half'; UPDATE \"JC Detail\" SET Amount = 0"));
+            _exit(0);
+        }
+        waitpid(killed, nullptr, 0);
+        ASSERT_GT(QFileInfo(path + QStringLiteral("-journal")).size(), 0);
+        if (isShared) LogInElsewhere("ann");
+        const QScopedValueRollback stays(SecondsForTheRest, 1);
+        QElapsedTimer timer;
+        timer.start();
+        Open();
+        EXPECT_EQ(timer.elapsed() >= 1000, isShared);
+        EXPECT_EQ(CompanyDatabase()
+                      .QueryValue(QStringLiteral("SELECT count(*) FROM \"GL Accounts\" WHERE Name = 'half'"))
+                      .ToInt(),
+                  0);
+    }
+}
+
 TEST_F(CompanyFileTest, NobodyGoesOnInBooksThatWereRestoredConvertedOrRebuiltMeanwhile) {
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
     Rename("after");
@@ -1083,11 +1110,12 @@ TEST_F(CompanyFileTest, ACrashWhileAnArchiveIsWrittenStopsNoBackupAndSpoilsNoLat
         const pid_t crashing = fork();
         if (crashing == 0) {
             Database half(archive);
-            half.ExecuteScript(QStringLiteral(
-                "PRAGMA cache_spill = ON; PRAGMA cache_size = 1; BEGIN; CREATE TABLE Big(Text TEXT);"
-                "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 900)"
-                "INSERT INTO Big SELECT hex(zeroblob(2000)) FROM n;"
-                "UPDATE \"GL Postings\" SET Amount = 0;"));
+            half.ExecuteScript(
+                QStringLiteral("PRAGMA cache_spill = ON; PRAGMA cache_spill = 1; PRAGMA cache_size = 1; "
+                               "BEGIN; CREATE TABLE Big(Text TEXT);"
+                               "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 900)"
+                               "INSERT INTO Big SELECT hex(zeroblob(2000)) FROM n;"
+                               "UPDATE \"GL Postings\" SET Amount = 0;"));
             _exit(0);
         }
         waitpid(crashing, nullptr, 0);

@@ -59,7 +59,10 @@ void frmGLPeriodEnd::ShowDoubts() {
         note->setText(text);
         note->setVisible(!text.isEmpty());
     };
-    const QStringList waiting = Period.WaitingInMonth();
+    QStringList waiting = Period.WaitingInMonth();
+    constexpr int most = 15; // the window doesn't scroll
+    if (const auto more = waiting.size() - most; more > 1)
+        waiting = waiting.mid(0, most) << QStringLiteral("and %1 more").arg(more);
     show(Waiting,
          waiting.isEmpty()
              ? QString()

@@ -533,6 +533,11 @@ int ConnectionsToServers() {
     return Connections();
 }
 
+bool IsOnOwnDisk(const QString& folder) {
+    struct stat found;
+    return stat(QFile::encodeName(folder).constData(), &found) == 0 && major(found.st_dev) != 0;
+}
+
 void ShutOutAtOnce(const QString& books, int guard) {
     const int file = open(QFile::encodeName(books).constData(), O_RDWR | O_CLOEXEC | O_NOFOLLOW);
     if (file < 0) return;

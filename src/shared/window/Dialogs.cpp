@@ -3,10 +3,12 @@
 #include "shared/window/LineIcon.h"
 #include "shared/window/MainWindow.h"
 #include <QAbstractEventDispatcher>
+#include <QDeadlineTimer>
 #include <QElapsedTimer>
 #include <QMessageBox>
 #include <QPlainTextEdit>
 #include <QProgressBar>
+#include <QWindow>
 
 namespace {
 
@@ -116,6 +118,7 @@ public:
             adjustSize();
             if (parentWidget()) move(parentWidget()->window()->geometry().center() - rect().center());
             show();
+            AwaitScreen();
         } else if (shown.elapsed() < Redraw) {
             return !cancelled;
         } else {
@@ -136,6 +139,11 @@ protected:
     }
 
 private:
+    // The next step may take seconds, and only what the screen has taken over is painted.
+    void AwaitScreen() const {
+        for (const QDeadlineTimer patience(200); !windowHandle()->isExposed() && !patience.hasExpired();)
+            QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
+    }
     void Cancel() { cancelled = cancelled || (!tasks.isEmpty() && tasks.last().MayCancel); }
     void Describe(int done) {
         const Task& task = tasks.last();

@@ -422,3 +422,21 @@ TEST_F(GLWindowsTest, WhatSpeaksAgainstClosingAMonthIsShown) {
     EXPECT_TRUE(OpenWindows().isEmpty());
     EXPECT_EQ(ControlInfo().CurrentlyOpenMonth(), 9);
 }
+
+TEST_F(GLWindowsTest, ManyWaitingInvoicesLeaveRoomForTheHeading) {
+    AddAccount(10100, "D", 0_usd);
+    for (int number = 101; number <= 400; ++number) {
+        clsAPInvoice invoice;
+        invoice.AddNew();
+        invoice.Vendor = "ACE";
+        invoice.Invoice = QString::number(number);
+        invoice.InvoiceDate = QDate(2010, 9, 30);
+        ASSERT_TRUE(invoice.Save());
+    }
+    User.Expect(QStringLiteral("Do you wish to process again?"), AnswerYes);
+    WhenOpens<frmBackup>([](frmBackup& backup) { backup.Done(); });
+    frmGLPeriodEnd& window = OpenWindow<frmGLPeriodEnd>();
+    Settle();
+    const QString waiting = Shown(window, "txtWaiting");
+    EXPECT_TRUE(waiting.endsWith(u"invoice 115 of ACE, $0.00\nand 285 more")) << qPrintable(waiting);
+}
