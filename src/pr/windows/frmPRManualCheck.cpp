@@ -125,6 +125,7 @@ void frmPRManualCheck::SetUpFigures() {
     add(PostingPage, "txtPostedDeductions", "Total deductions", deductions);
     add(PostingPage, "txtPostedNet", "Net pay", net);
     withoutHours = PostingPage.Note({}, "txtWithoutHours");
+    advance = PostingPage.Note({}, "txtAdvance");
 }
 
 void frmPRManualCheck::ShowItems() {
@@ -168,10 +169,14 @@ void frmPRManualCheck::SetUpPosting() {
                                 [] { frmCheckSetup().Run(); });
 }
 
-// What is less than the salary is an advance.
+// What is less than the salary may be an advance.
 void frmPRManualCheck::ShowSalary() {
-    const bool maybe = ToLedger() && Check.IsWholeSalary();
+    const bool isWhole = Check.IsWholeSalary(), maybe = ToLedger() && isWhole;
     Salary.Enable(maybe).SetChecked(maybe && Check.IsSalary);
+    const bool isPart = ToLedger() && !isWhole && Check.Employee.EmployeeType() == u"S";
+    advance->setText(isPart ? QStringLiteral("The next payroll pays the whole salary.  If this check is an "
+                                             "advance, see \"An advance on a salary\" in the help.")
+                            : QString());
 }
 
 // Told where hours can be entered, and once more: if the check has none, on the last page that leads back there.

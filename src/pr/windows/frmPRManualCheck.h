@@ -122,6 +122,6 @@ private:
     Form& RecordedPage = Page();
     QList<std::pair<Entry*, std::function<Money()>>> totals; // on two pages
     Entry *PrintedNumber = nullptr, *Answer = nullptr;
-    QLabel *withoutHours = nullptr, *outcome = nullptr;
+    QLabel *withoutHours = nullptr, *advance = nullptr, *outcome = nullptr;
     bool onPaper = false; // printed, and not recorded when it is cancelled
 };

@@ -121,7 +121,14 @@ TEST_F(HandwrittenCheckWindowTest, TheCardThatWaitsAndTheSalaryAreTold) {
     TypeIn(window, "fldPayee", "2");
     for (int page = 0; page < 3; ++page) Click(window, "btnNext");
     Click(window, "chkSalary"); // a bonus
+    EXPECT_EQ(Shown(window, "txtAdvance"), "");
     Click(window, "btnBack");
+    TypeIn(window, "fldRegularPay", "500");
+    Click(window, "btnNext");
+    EXPECT_TRUE(Shown(window, "txtAdvance").startsWith(u"The next payroll pays the whole salary."));
+    Picture(window, "check-advance");
+    Click(window, "btnBack");
+    TypeIn(window, "fldRegularPay", "1000");
     Click(window, "btnNext");
     EXPECT_EQ(Shown(window, "chkSalary"), "No");
     TypeIn(window, "fldEnd", "9/3/2010");
