@@ -272,15 +272,15 @@ ssize_t Write(int file, const void* from, size_t size, off_t to) {
     const bool isFirst = to == 0 && found != files.end() && found->second.First;
     if (IsShutOut(isFirst)) return Fail();
     if (found == files.end()) return realWrite(file, from, size, to);
-    if (HasLostLocks()) return Fail();
     OpenFile& own = found->second;
-    // An NFS server gives the locks of somebody who was cut off to others, and Linux then reads nothing for him. They may have
-    // saved since: his journal, which holds former pages, must not be taken for half a save.
+    // Whoever was cut off may have lost his locks to a colleague who has saved since. An NFS server doesn't tell, but Linux then
+    // reads nothing for him. His journal holds former pages, and must not be taken for half a save.
     if (std::exchange(own.Begins, false) && own.First &&
-        MarkOf(file).value_or(Mark()).Count != own.First->Count) {
+        (HasLostLocks() || MarkOf(file).value_or(Mark()).Count != own.First->Count)) {
         Remove((own.Name + "-journal").constData());
         return Fail();
     }
+    if (HasLostLocks()) return Fail();
     std::vector<uchar> first;
     if (isFirst && own.Undoes) {
         const auto* page = static_cast<const uchar*>(from);
@@ -299,6 +299,12 @@ ssize_t Write(int file, const void* from, size_t size, off_t to) {
 // What may not be cut off stays: a save holds by now, and an undo fails with its next step.
 int Truncate(int file, off_t size) {
     return IsShutOut() || (files.contains(file) && HasLostLocks()) ? 0 : realTruncate(file, size);
+}
+
+bool HasWrittenNothing(const char* journal) {
+    return std::any_of(files.begin(), files.end(), [&](const auto& open) {
+        return open.second.Saves && open.second.Begins && open.second.Name + "-journal" == journal;
+    });
 }
 
 bool IsUndone() {
@@ -322,6 +328,7 @@ bool IsUndone() {
 int Unlink(const char* name) {
     if (IsShutOut()) return Fail();
     if (!IsOnServer(name, "")) return realUnlink(name);
+    if (HasWrittenNothing(name)) return Remove(name) ? 0 : -1; // else it would be taken for half a save
     if (HasLostLocks()) return Fail();
     const bool isSMB = folders[FolderOf(name)].Where == SMB; // an NFS server forgets locks without a word
     for (int tries = 0; tries < 3; ++tries) {
