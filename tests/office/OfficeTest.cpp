@@ -168,7 +168,7 @@ void ExpectSound() {
 // Something happens just before SQLite asks one thing of the system: that the power goes, or that others work meanwhile.
 class Before {
 public:
-    enum Call { Page, JournalIsEmpty, GivingLocksBack, DeletingMark, MarkGoes, Copying };
+    enum Call { Page, Written, JournalIsEmpty, GivingLocksBack, DeletingMark, MarkGoes, Copying };
     Before(Call call, int times, const std::function<void()>& event) {
         awaited = call;
         left = times;
@@ -213,6 +213,11 @@ private:
             QThread::msleep(PageTakes);
             isWritten = true;
             return system->xWrite(books, from, size, to);
+        };
+        methods.xSync = [](sqlite3_file* books, int flags) {
+            const int written = system->xSync(books, flags);
+            Comes(Written);
+            return written;
         };
         methods.xUnlock = [](sqlite3_file* books, int lock) {
             if (std::exchange(isWritten, false)) Comes(GivingLocksBack);
@@ -424,6 +429,44 @@ TEST_F(OfficeTest, ASaveHoldsWhoseJournalSomebodyTidiesUp) {
         ExpectSound();
     });
     EXPECT_EQ(office.End(), 0);
+}
+
+// An NFS server forgets the locks of a computer that it hasn't heard of for some time. It wakes up before its save has
+// written anything, or when all is written but the save doesn't hold yet.
+TEST_F(OfficeTest, WhoeverWasCutOffInASaveLeavesTheBooksAsOthersHaveSavedThem) {
+    if (qgetenv("KIND") != "nfs") GTEST_SKIP() << "Here the connection tells it";
+    for (const auto& [moment, isOvertaken] :
+         {std::pair(Before::Page, true), {Before::Written, true}, {Before::Written, false}}) {
+        RemoveSigns();
+        AtWork yard(Yard, [&] {
+            LogIn(Bookkeeper);
+            CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Postings\""));
+            const Before pause(moment, 0, While("in the midst", "back"));
+            if (isOvertaken) User.Expect(QStringLiteral("nothing was saved"));
+            EXPECT_EQ(Pay("cut off", 3), !isOvertaken);
+            EXPECT_EQ(Paid("cut off"), isOvertaken ? 0 : 3);
+            EXPECT_TRUE(Pay("afterwards", 1));
+        });
+        Await("in the midst");
+        EXPECT_EQ(system("ip link set server down; sleep 12"), 0);
+        if (isOvertaken) {
+            AtWork office(Office, [] {
+                LogIn(SystemManager);
+                EXPECT_TRUE(Pay("overtaking", 200));
+            });
+            EXPECT_EQ(office.End(), 0);
+        }
+        EXPECT_EQ(system("ip link set server up"), 0);
+        Tell("back");
+        EXPECT_EQ(yard.End(), 0);
+        AtWork later(Office, [&] {
+            LogIn(SystemManager);
+            EXPECT_EQ(Paid("overtaking"), isOvertaken ? 200 : 0);
+            EXPECT_EQ(Paid("afterwards"), 1);
+            ExpectSound();
+        });
+        EXPECT_EQ(later.End(), 0);
+    }
 }
 
 class RestartTest : public OfficeTest {

@@ -2,7 +2,9 @@
 
 #include <QFileInfo>
 #include <QSet>
+#include <cerrno>
 #include <sqlite3.h>
+#include <sys/stat.h>
 
 namespace {
 
@@ -15,13 +17,17 @@ bool IsMark(const char* name) {
     return ending && strlen(ending) == strlen("-mj1A2B3C94F") && strncmp(ending, "-mj", 3) == 0;
 }
 
-// Where the mark is now; empty when the commit was completed.
+bool IsGone(const QByteArray& path) {
+    struct stat found;
+    return stat(path.constData(), &found) != 0 && errno == ENOENT;
+}
+
+// Where the mark is now, or may be while a server doesn't answer; empty when the commit was completed.
 QByteArray FindMark(const char* name) {
     const QFileInfo file(QString::fromUtf8(name));
     if (file.exists()) return name;
     for (const QString& folder : std::as_const(folders))
-        if (const QString moved = folder + u'/' + file.fileName(); QFileInfo::exists(moved))
-            return moved.toUtf8();
+        if (const QByteArray moved = (folder + u'/' + file.fileName()).toUtf8(); !IsGone(moved)) return moved;
     return {};
 }
 
@@ -34,8 +40,10 @@ int Open(sqlite3_vfs*, const char* name, sqlite3_file* file, int flags, int* giv
 
 int Access(sqlite3_vfs*, const char* name, int flags, int* isThere) {
     const int code = real->xAccess(real, name, flags, isThere);
-    if (code == SQLITE_OK && !*isThere && IsMark(name)) *isThere = !FindMark(name).isEmpty();
-    return code;
+    if (code != SQLITE_OK || *isThere || !IsMark(name)) return code;
+    const QByteArray found = FindMark(name);
+    *isThere = !found.isEmpty() && QFileInfo::exists(QString::fromUtf8(found));
+    return found.isEmpty() || *isThere ? SQLITE_OK : SQLITE_IOERR_ACCESS;
 }
 
 // The commit itself also waits until the folder is written. Any other deletion only tidies up.

@@ -43,6 +43,7 @@ namespace {
 // - Others don't see the locks of this computer, nor it theirs, and have taken its user for gone (ShutOutAtOnce). He finds out
 //   and saves nothing more: LookForOthers, IsShutOut.
 // - A Windows server has forgotten the locks. The save fails, and the next one begins with new ones: HasLostLocks, OpenAnew.
+//   An NFS server has given them to others: the save finds out before its first page (Begins) and before it is told (IsUndone).
 // - What was on its way when a computer was cut off arrives after half of its save was undone. So whoever undoes it waits
 //   before (MayStillGoOn) and counts many saves (ManySaves), by which the one who was cut off finds out (IsUndone).
 //
@@ -77,6 +78,7 @@ struct OpenFile {
     int Connections = 0;                  // when it was opened
     bool Saves = false;                   // holds a lock to write
     bool Undoes = false;                  // took it for half a save of others
+    bool Begins = false;                  // to save: nothing of it is in the database yet
     std::pair<qint64, quint32> Half = {}; // when the journal of half a save was last changed
     qint64 HalfSince = 0;                 // when it was first found so
     std::optional<Mark> First = {};       // what the first page of a database tells
@@ -124,7 +126,8 @@ void LookForOthers(bool begins = false) {
         if (!isOnDisk) ForgetWhatIsRead(file, 1 << 16); // Linux forgets only whole pages
         const Mark known = *open.First, present = MarkOf(file).value_or(known);
         if (!isOnDisk && present.Count != known.Count) ForgetWhatIsRead(file);
-        open.First = {present.Count, known.Guard, known.IsLost || present.Guard != known.Guard};
+        open.First = {open.Saves ? known.Count : present.Count, known.Guard,
+                      known.IsLost || present.Guard != known.Guard};
     }
 }
 
@@ -249,6 +252,18 @@ int Fail() {
     return -1;
 }
 
+bool Remove(const char* name) { // a journal only gets empty
+    if (!IsJournal(name)) return realUnlink(name) == 0 || errno == ENOENT;
+    const int file = realOpen(name, O_WRONLY | O_CLOEXEC | O_NOFOLLOW, 0);
+    if (file < 0) return errno == ENOENT; // somebody has tidied up: the save holds without it
+    const bool isEmpty = ftruncate(file, 0) == 0 || LengthNow(file) == 0;
+    const int reason = errno;
+    if (isEmpty) fsync(file);
+    realClose(file);
+    errno = reason;
+    return isEmpty;
+}
+
 // Whoever undoes half a save counts many: so its owner finds out, whatever was saved since, and nobody takes what he has read
 // of it for the present books.
 constexpr quint32 ManySaves = 1 << 16;
@@ -258,8 +273,15 @@ ssize_t Write(int file, const void* from, size_t size, off_t to) {
     const bool isFirst = to == 0 && found != files.end() && found->second.First;
     if (IsShutOut(isFirst)) return Fail();
     if (found == files.end()) return realWrite(file, from, size, to);
-    if (HasLostLocks()) return Fail();
     OpenFile& own = found->second;
+    // Whoever was cut off may have lost his locks to a colleague who has saved since. An NFS server doesn't tell, but Linux then
+    // reads nothing for him. His journal holds former pages, and must not be taken for half a save.
+    if (std::exchange(own.Begins, false) && own.First &&
+        (HasLostLocks() || MarkOf(file).value_or(Mark()).Count != own.First->Count)) {
+        Remove((own.Name + "-journal").constData());
+        return Fail();
+    }
+    if (HasLostLocks()) return Fail();
     std::vector<uchar> first;
     if (isFirst && own.Undoes) {
         const auto* page = static_cast<const uchar*>(from);
@@ -280,25 +302,24 @@ int Truncate(int file, off_t size) {
     return IsShutOut() || (files.contains(file) && HasLostLocks()) ? 0 : realTruncate(file, size);
 }
 
-bool Remove(const char* name) { // a journal only gets empty
-    if (!IsJournal(name)) return realUnlink(name) == 0 || errno == ENOENT;
-    const int file = realOpen(name, O_WRONLY | O_CLOEXEC | O_NOFOLLOW, 0);
-    if (file < 0) return errno == ENOENT; // somebody has tidied up: the save holds without it
-    const bool isEmpty = ftruncate(file, 0) == 0 || LengthNow(file) == 0;
-    const int reason = errno;
-    if (isEmpty) fsync(file);
-    realClose(file);
-    errno = reason;
-    return isEmpty;
+bool HasWrittenNothing(const char* journal) {
+    return std::any_of(files.begin(), files.end(), [&](const auto& open) {
+        return open.second.Saves && open.second.Begins && open.second.Name + "-journal" == journal;
+    });
 }
 
 bool IsUndone() {
     return std::any_of(files.begin(), files.end(), [](const auto& open) {
         const auto& [file, own] = open;
         if (!own.Saves || !own.First) return false;
-        ForgetWhatIsRead(file);
+        ForgetWhatIsRead(file, 1 << 16);
         std::optional<Mark> present = MarkOf(file);
         if (!present) present = MarkOf(file); // the first one may still fail
+        if (!present) {                       // after lost locks (NFS), until they are given back
+            struct flock all = {F_UNLCK, SEEK_SET, 0, 0, 0};
+            realControl(file, F_SETLK, &all);
+            present = MarkOf(file);
+        }
         return !present || present->Count - own.First->Count >= ManySaves / 2;
     });
 }
@@ -308,10 +329,12 @@ bool IsUndone() {
 int Unlink(const char* name) {
     if (IsShutOut()) return Fail();
     if (!IsOnServer(name, "")) return realUnlink(name);
+    if (HasWrittenNothing(name)) return Remove(name) ? 0 : -1; // else it would be taken for half a save
     if (HasLostLocks()) return Fail();
+    const bool isSMB = folders[FolderOf(name)].Where == SMB; // an NFS server forgets locks without a word
     for (int tries = 0; tries < 3; ++tries) {
         if (!Remove(name)) continue;
-        if (!HasLostLocks() || !IsUndone()) return 0;
+        if ((isSMB && !HasLostLocks()) || !IsUndone()) return 0;
         // The mark of a save in several files comes back: while it is there, the others are undone too.
         if (!IsJournal(name)) realClose(realOpen(name, O_WRONLY | O_CREAT | O_CLOEXEC, 0660));
         return Fail();
@@ -480,7 +503,10 @@ int Lock(int file, struct flock& wanted) {
                        : own.Where == NFS ? LockOnNFS(file, wanted)
                                           : realControl(file, F_SETLK, &wanted);
     if (wanted.l_type == F_UNLCK) own.Saves = false;
-    if (writes && result == 0 && !std::exchange(own.Saves, true)) own.Undoes = undoes;
+    if (writes && result == 0 && !std::exchange(own.Saves, true)) {
+        own.Undoes = undoes;
+        own.Begins = !undoes;
+    }
     return result;
 }
 
