@@ -1110,12 +1110,11 @@ TEST_F(CompanyFileTest, ACrashWhileAnArchiveIsWrittenStopsNoBackupAndSpoilsNoLat
         const pid_t crashing = fork();
         if (crashing == 0) {
             Database half(archive);
-            half.ExecuteScript(
-                QStringLiteral("PRAGMA cache_spill = ON; PRAGMA cache_spill = 1; PRAGMA cache_size = 1; "
-                               "BEGIN; CREATE TABLE Big(Text TEXT);"
-                               "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 900)"
-                               "INSERT INTO Big SELECT hex(zeroblob(2000)) FROM n;"
-                               "UPDATE \"GL Postings\" SET Amount = 0;"));
+            half.ExecuteScript(QStringLiteral(
+                "PRAGMA cache_spill = 1; PRAGMA cache_size = 1; BEGIN; CREATE TABLE Big(Text TEXT);"
+                "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 900)"
+                "INSERT INTO Big SELECT hex(zeroblob(2000)) FROM n;"
+                "UPDATE \"GL Postings\" SET Amount = 0;"));
             _exit(0);
         }
         waitpid(crashing, nullptr, 0);

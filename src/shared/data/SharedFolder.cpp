@@ -146,11 +146,7 @@ Folder FolderWith(int file, const char* name) {
                isProgram = kind == 0x65735546;
     const bool keepsLocks =
         (isSMB || isNFS || isProgram) && !MountWithOwnLocks(QFile::decodeName(name)).isEmpty();
-    // What is no device may get its files from elsewhere, as mergerfs does. Btrfs and a container's disk (overlay) don't.
-    struct stat found;
-    const bool isDisk =
-        fstat(file, &found) == 0 && (major(found.st_dev) != 0 || kind == 0x9123683e || kind == 0x794c7630);
-    return {isSMB || keepsLocks ? SMB : isNFS ? NFS : None, keepsLocks, isDisk};
+    return {isSMB || keepsLocks ? SMB : isNFS ? NFS : None, keepsLocks, IsOnOwnDisk(QFile::decodeName(name))};
 }
 
 // What others open too ends with ".mdb"; what is just being made, or copied, doesn't.
@@ -559,9 +555,14 @@ int ConnectionsToServers() {
     return Connections();
 }
 
-bool IsOnOwnDisk(const QString& folder) {
+bool IsOnOwnDisk(const QString& file) {
+    const QByteArray name = QFile::encodeName(file);
     struct stat found;
-    return stat(QFile::encodeName(folder).constData(), &found) == 0 && major(found.st_dev) != 0;
+    struct statfs system;
+    if (stat(name.constData(), &found) != 0 || statfs(name.constData(), &system) != 0) return false;
+    // What is no device may get its files from elsewhere, as mergerfs does. Btrfs and a container's disk (overlay) don't.
+    const auto kind = quint32(system.f_type);
+    return major(found.st_dev) != 0 || kind == 0x9123683e || kind == 0x794c7630;
 }
 
 void ShutOutAtOnce(const QString& books, int guard) {

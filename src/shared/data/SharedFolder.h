@@ -16,8 +16,8 @@ void MindSharedFolders(); // before any file is opened
 
 inline int SecondsForTheRest = 4; // how long half a save stays
 
-// A drive of this computer has at once what a program here has written, also one that was ended in mid-save.
-bool IsOnOwnDisk(const QString& folder);
+// There Linux always knows the present state, also of what a program has left that was ended in mid-save.
+bool IsOnOwnDisk(const QString& file);
 
 // How often this computer has connected to Windows servers anew. What was locked before isn't since.
 int ConnectionsToServers();
