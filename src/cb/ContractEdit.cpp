@@ -115,7 +115,10 @@ bool ContractEdit::Save() {
 }
 
 bool ContractEdit::Delete() {
-    if (!isNew && !clsCBInformation().Delete(Contract.Customer(), Contract.Contract())) return false;
+    clsCBInformation stored;
+    if (!isNew && !stored.Delete(Contract.Customer(), Contract.Contract()) &&
+        stored.Read("=", Contract.Customer(), Contract.Contract())) // else another user was faster
+        return false;
     Close();
     return true;
 }

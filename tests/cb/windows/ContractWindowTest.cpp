@@ -52,6 +52,12 @@ TEST_F(ContractWindowTest, FollowsWhatIsTypedInTheSchedule) {
     contract.InitTotals();
     EXPECT_EQ(contract.ActualPayment, 725_usd);
     EXPECT_EQ(contract.ProjectNo(), "0012");
+
+    ASSERT_TRUE(window.OpenKey({"12", "7"}) && contract.Delete()); // by a colleague
+    for (const char* question : {"Delete this contract?", "This contract has been processed."})
+        User.Expect(question, AnswerYes);
+    Click(window, "btnDelete");
+    EXPECT_FALSE(Find(window, "btnDelete").isEnabled()) << "nothing is left to do";
 }
 
 // They are printed together as well, unless a customer is chosen.
