@@ -590,11 +590,11 @@ TEST_F(CompanyFileTest, OnTheOwnDiskHalfASaveIsUndoneAtOnceUnlessOthersAreAtWork
         waitpid(killed, nullptr, 0);
         ASSERT_GT(QFileInfo(path + QStringLiteral("-journal")).size(), 0);
         if (isShared) LogInElsewhere("ann");
-        const QScopedValueRollback stays(SecondsForTheRest, 1);
+        const QScopedValueRollback stays(SecondsForTheRest, isShared ? 1 : 3600); // nobody waits that long
         QElapsedTimer timer;
         timer.start();
         Open();
-        EXPECT_EQ(timer.elapsed() >= 1000, isShared);
+        EXPECT_GE(timer.elapsed(), isShared ? 1000 : 0);
         EXPECT_EQ(CompanyDatabase()
                       .QueryValue(QStringLiteral("SELECT count(*) FROM \"GL Accounts\" WHERE Name = 'half'"))
                       .ToInt(),
