@@ -31,6 +31,8 @@ namespace {
 //                      mark, which their journals name. It goes first, and with it the save holds in all of them.
 //            Truncate  the file, if it gets shorter
 //   undoes   Lock      to write, Pending and Readers, but never Reserved. SQLite 3.41 and later leave out Pending.
+//            Stat      asks whether the file was renamed: its journal is that of others then
+//            Open      the journal
 //            Stat      asks for the mark, if the journal names one. Without it the save holds, and only the journal goes.
 //            Truncate  the file, if it has got longer
 //            Write     into the file, what the journal holds
