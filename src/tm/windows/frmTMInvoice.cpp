@@ -188,8 +188,12 @@ bool frmTMInvoice::CheckJob() {
     return true;
 }
 
+// A job that is accepted ticks them all: what was chosen before would be lost.
 void frmTMInvoice::ShowClasses() {
-    for (int i = 0; i < Classes.size(); ++i) Classes[i]->SetChecked(Invoice.Billed[i]() == u"1");
+    for (int i = 0; i < Classes.size(); ++i) {
+        Classes[i]->SetChecked(Invoice.Billed[i]() == u"1");
+        Classes[i]->Enable(!Invoice.Job().isEmpty());
+    }
 }
 
 void frmTMInvoice::ShowWaiting() {

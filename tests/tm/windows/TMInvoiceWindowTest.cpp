@@ -55,8 +55,10 @@ TEST_F(TMInvoiceWindowTest, BillsCostsAndItemsWithWhatIsAdded) {
     Press(Qt::Key_Tab);
     EXPECT_EQ(Shown(window, "fldFormName"), "Tminvstd.rpt");
     EXPECT_EQ(Shown(window, "fldSalesTax"), "21000");
+    EXPECT_FALSE(Find(window, "chkClassL").isEnabled()) << "the job is yet to choose them all";
     TypeIn(window, "fldJob", "200");
     Press(Qt::Key_Tab);
+    EXPECT_TRUE(Find(window, "chkClassL").isEnabled());
     EXPECT_EQ(Shown(window, "fldSalesTax"), "21100");
     EXPECT_EQ(Find<QLabel>(window, "txtWaiting").text(), u"Not included: unprocessed postings (1)");
     auto& lines = Find<EntryGrid>(window, "gridLines");
