@@ -199,7 +199,8 @@ void Entry::RulesChanged() {
 void Entry::UserChanged() {
     typed = touched = true;
     // There is nothing to leave half typed in a box that is ticked or a list that is chosen from.
-    if (!qobject_cast<QLineEdit*>(editor) && !qobject_cast<QPlainTextEdit*>(editor) && set) {
+    const bool isTyped = qobject_cast<QLineEdit*>(editor) || qobject_cast<QPlainTextEdit*>(editor);
+    if (!isTyped && set) {
         set(read());
         typed = false;
     }
@@ -210,6 +211,7 @@ void Entry::UserChanged() {
         },
         window->windowTitle());
     if (!isKey) window->UserChanged();
+    if (!isTyped) window->Settle(); // the field before it, which a mouse has left for this one
 }
 
 void Entry::Offer() {

@@ -429,6 +429,27 @@ TEST_F(TypingTest, AClickBesideTheFieldsLeavesThemAsTheyAre) {
     QTest::mouseDClick(window->Lines.viewport(), Qt::LeftButton, {}, {20, 20}); // where no row is
 }
 
+TEST_F(TypingTest, ATickByMouseFinishesTheFieldThatItLeaves) {
+    class frmPayment : public Window {
+    public:
+        frmPayment() : Window(QStringLiteral("Payment")) {
+            Amount.Check([this] { return !(Checked = Amount.Text()).isEmpty(); });
+        }
+        QString Checked;
+        Entry& Amount = Body().Amount("fldAmount", "Amount", nullptr);
+        Entry& Final = Body().CheckBox("chkFinal", QStringLiteral("Final"));
+    };
+    auto& payment = OpenWindow<frmPayment>();
+    payment.Amount.Focus();
+    Type("250");
+    const QPoint box = payment.Final.Widget()->mapTo(&main, QPoint(8, payment.Final.Widget()->height() / 2));
+    QTest::mousePress(main.windowHandle(), Qt::LeftButton, {}, box);
+    Settle();
+    QTest::mouseRelease(main.windowHandle(), Qt::LeftButton, {}, box);
+    EXPECT_TRUE(payment.Final.IsChecked());
+    EXPECT_EQ(payment.Checked, u"$250.00");
+}
+
 TEST_F(TypingTest, AClosedWindowChecksNothingAndItsLastWordStays) {
     QStringList status(2);
     SetStatusLine([&](int panel, const QString& text) { status[panel] = text; });
