@@ -333,7 +333,8 @@ bool frmPRManualCheck::ValidateCheck() {
         return Refuse(
             QStringLiteral("Hourly employees must have a time card to receive additional deductions and "
                            "pays.\n\nPlease enter time card information or delete the additional "
-                           "deductions and pays."),
+                           "deductions and pays.  If this check is only a bonus, see \"A bonus for "
+                           "everybody\" in the help."),
             TimeCard, atLines);
     const struct {
         const char* Kind;
