@@ -231,13 +231,15 @@ void frmPRManualCheck::Shown(int page) {
     const QString waiting = WaitingCard(page);
     Optional->setText(QStringLiteral("Time card information is optional.") + waiting);
     withoutHours->setText(waiting.mid(1));
+    ShowSalary();
     outcome->setText((ToLedger()
                           ? QStringLiteral("It is then posted to General Ledger and Job Cost, and your audit "
                                            "trail reports are printed.")
                           : QStringLiteral("It is then in Payroll only.  No changes are made to General "
                                            "Ledger or Job Cost.")) +
-                     waiting);
-    ShowSalary();
+                     waiting +
+                     // Hours that are taken off a time card lower no salary.
+                     (advance->text().isEmpty() ? QString() : QStringLiteral("\n\n") + advance->text()));
     RefreshCheckTotals();
 }
 
@@ -331,7 +333,8 @@ bool frmPRManualCheck::ValidateCheck() {
         return Refuse(
             QStringLiteral("Hourly employees must have a time card to receive additional deductions and "
                            "pays.\n\nPlease enter time card information or delete the additional "
-                           "deductions and pays."),
+                           "deductions and pays.  If this check is only a bonus, see \"A bonus for "
+                           "everybody\" in the help."),
             TimeCard, atLines);
     const struct {
         const char* Kind;

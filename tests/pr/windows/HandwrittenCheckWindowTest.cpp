@@ -145,6 +145,18 @@ TEST_F(HandwrittenCheckWindowTest, TheCardThatWaitsAndTheSalaryAreTold) {
     ASSERT_TRUE(run.MoveLast());
     EXPECT_FALSE(run.IncludeSalaried());
     EXPECT_EQ(run.PayrollPeriodEndDate(), QDate(2010, 9, 17));
+
+    frmPRManualCheck& part = OpenWindow<frmPRManualCheck>();
+    TypeIn(part, "fldPayee", "2");
+    for (int page = 0; page < 2; ++page) Click(part, "btnNext");
+    TypeIn(part, "fldRegularPay", "500");
+    Click(part, "btnNext");
+    Click(part, "chkPrint");
+    User.Expect("Change the check amount to equal the net pay?", AnswerYes);
+    Click(part, "btnNext");
+    EXPECT_TRUE(Shown(part, "txtOutcome").endsWith(u"see \"An advance on a salary\" in the help."));
+    Picture(part, "check-advance-recorded");
+    Click(part, "btnNext");
 }
 
 TEST_F(HandwrittenCheckWindowTest, AClerkChangesHisMind) {
