@@ -262,10 +262,7 @@ bool EntryWindow::LeadToTakenKey() {
 
 bool EntryWindow::RefuseTakenKey() {
     return LeadToTakenKey() &&
-           !Refuse(QStringLiteral(
-                       "%1 is already on file.\nEnter another code to save what you have typed, or cancel.")
-                       .arg(TypedKey().join(QStringLiteral(" / ")).trimmed()),
-                   *FirstKey());
+           !Refuse(KeyTakenText.arg(TypedKey().join(QStringLiteral(" / ")).trimmed()), *FirstKey());
 }
 
 bool EntryWindow::TakeOtherKey() {
