@@ -106,6 +106,7 @@ private:
     void Cancel();
     void Delete();
     bool CommitGrids();
+    bool AreCodesOnFile();
 
     Record* record = nullptr;
     QString lockFunction;
