@@ -228,6 +228,8 @@ void frmTMInvoice::TurnedTo(int page) {
 }
 
 bool frmTMInvoice::SaveEntry() {
+    if (!Edit.DropLostCosts()) return false;
+    Lines.Reload();
     if (!Edit.HasLines())
         return Refuse(
             QStringLiteral(
