@@ -255,14 +255,27 @@ TEST_F(PaymentRequestTest, ARequestWhoseInvoiceWasDeletedIsBilledWithTheNextOneA
         EXPECT_TRUE(run.Process());
         EXPECT_TRUE(run.Processed.isEmpty());
     }
-    ContractEdit edit;
-    ASSERT_TRUE(edit.Open(Key.Customer, Key.Contract));
-    edit.Contract.PriorCompleted = edit.Contract.PriorCompleted() - 1800_usd;
-    ASSERT_TRUE(edit.Save());
+    const auto lowerPrior = [this](Money deleted) {
+        ContractEdit edit;
+        ASSERT_TRUE(edit.Open(Key.Customer, Key.Contract));
+        edit.Contract.PriorCompleted = edit.Contract.PriorCompleted() - deleted;
+        ASSERT_TRUE(edit.Save());
+    };
+    lowerPrior(1800_usd);
     Process();
     EXPECT_EQ(Invoice(Payment2), "0 4,500.00 (5,000.00 -500.00 0.00)");
     Post();
     ExpectBilled(5000_usd, 5000_usd);
+
+    Request(1000_usd); // an earlier one than the last, too
+    Process();
+    Post();
+    DeleteInvoice(Payment2);
+    Request(500_usd);
+    lowerPrior(4500_usd);
+    Process();
+    Post();
+    ExpectBilled(6500_usd, 6500_usd);
 }
 
 // The next application adds to the retainage invoice, and a void asks for the last payment.
