@@ -58,7 +58,7 @@ bool MayLeaveUnbilled(const ContractHeader& contract) {
         return true; // or "Prior" was corrected for it
     return AppMsgBox(
                QStringLiteral(
-                   "Process %1 without billing its application %2 again?\n\nInvoice %3 for that was "
+                   "%1: process it without billing application %2 again?\n\nInvoice %3 for that was "
                    "deleted in Accounts Receivable.  To bill it again, answer No, open the contract, and "
                    "lower \"Completed & Stored\" in its column \"Prior\" by %4.")
                    .arg(NameOf(contract))

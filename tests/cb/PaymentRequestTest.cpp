@@ -251,7 +251,7 @@ TEST_F(PaymentRequestTest, ARequestWhoseInvoiceWasDeletedIsBilledWithTheNextOneA
     run.Contracts = {Key};
     for (const bool isPosted : {false, true}) {
         if (isPosted) Post();
-        User.Expect("Process Contract 12 of customer 12 without billing its application 1 again?", AnswerNo);
+        User.Expect("Contract 12 of customer 12: process it without billing application 1 again?", AnswerNo);
         EXPECT_TRUE(run.Process());
         EXPECT_TRUE(run.Processed.isEmpty());
     }
