@@ -60,8 +60,10 @@ QString BilledAnewBy(const clsARInvoice& invoice) {
     if (number.endsWith(u"00")) // the retainage of all payment requests
         return QStringLiteral("\n\nThe contract's next payment request corrects its retainage.");
     return QStringLiteral(
-        "\n\nIts contract still counts it as billed.  To bill it again, void the payment request in Contract "
-        "Billing afterwards.  Only a contract's last one can be voided.");
+               "\n\nIts contract still counts it as billed.  To bill it again, void the payment request in "
+               "Contract Billing afterwards.  Only a contract's last one can be voided.  For an earlier one, "
+               "lower \"Completed & Stored\" in the contract's column \"Prior\" by %1.")
+        .arg(invoice.NetAmount().ToText());
 }
 
 QList<MindCreditMemos::Tell>& ToldOfCreditMemos() {

@@ -198,6 +198,7 @@ BankReconciliation::BankReconciliation(const clsBankAcct& account) {
 
 void BankReconciliation::Correct(const clsBankAcct& account) {
     Account.GoTo(account.BookMark());
+    Account.CopyFields(account); // a colleague may have finished this statement since
     clsGLAccount cash;
     isCreditAccount = cash.IsGLPostingAccount(Account.CashAccount()) && cash.NormalBalance() == u"C";
     if (!gathered) return;

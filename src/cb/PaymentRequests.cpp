@@ -42,6 +42,31 @@ QString Problem(const ContractHeader& contract) {
     return contract.LinkToAR() ? ProblemOfBill(contract) : QString();
 }
 
+// Once the next application is processed, one whose invoice was deleted can't be voided any more.
+bool MayLeaveUnbilled(const ContractHeader& contract) {
+    clsCBProcessed last;
+    if (!last.Read("=", contract.Customer(), contract.Contract()) || !last.IsInReceivables() ||
+        last.ApplicationNo() == contract.ApplicationNo()) // voided
+        return true;
+    clsARInvoice invoice;
+    const QString number = last.ARInvoiceNo();
+    const bool isBilled = invoice.Read("=", last.Customer(), number, clsARInvoice::PendingCopy)
+                              ? invoice.Operation() != clsARInvoice::Remove
+                              : invoice.Read("=", last.Customer(), number, clsARInvoice::ProcessedCopy);
+    last.InitTotals();
+    if (isBilled || !last.ActualPayment || contract.PriorCompleted() != last.ActualCompletedStored)
+        return true; // or "Prior" was corrected for it
+    return AppMsgBox(
+               QStringLiteral(
+                   "%1: process it without billing application %2 again?\n\nInvoice %3 for that was "
+                   "deleted in Accounts Receivable.  To bill it again, answer No, open the contract, and "
+                   "lower \"Completed & Stored\" in its column \"Prior\" by %4.")
+                   .arg(NameOf(contract))
+                   .arg(last.ApplicationNo())
+                   .arg(number, last.ActualPayment.ToText()),
+               YesNo | QuestionIcon | SecondButtonDefault, CBTitle) == AnswerYes;
+}
+
 void FillHeader(clsARInvoice& invoice, const ContractHeader& contract, const QString& number) {
     TakeBill(invoice, contract, number);
     invoice.InvType = clsARInvoice::Invoices;
@@ -332,6 +357,7 @@ bool PaymentRequestRun::Process() {
                           ExclamationIcon, CBTitle);
                 continue;
             }
+            if (!MayLeaveUnbilled(contract)) continue;
             QString invoice = NoInvoice;
             if (contract.LinkToAR()) {
                 invoice = CBInvoiceNumber(contract.Contract(), contract.ApplicationNo());

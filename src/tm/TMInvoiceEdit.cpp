@@ -232,6 +232,30 @@ bool TMInvoiceEdit::IsTaken(const clsJCDetail& cost) const {
     return (cost.Billed() && !billed.contains(key)) || IsElsewhere(key, false);
 }
 
+bool TMInvoiceEdit::HasLostCost(const clsTMDetail& line) const {
+    clsJCDetail cost;
+    return !line.OriginalKey().isEmpty() && (!ReadByDetailKey(cost, line.OriginalKey()) || IsTaken(cost));
+}
+
+bool TMInvoiceEdit::DropLostCosts() {
+    const ReadLock together(CompanyDatabase());
+    QStringList lost;
+    clsTMDetail row(Session.Data());
+    for (const clsTMDetail& line : Each(row))
+        if (HasLostCost(line)) lost << QStringLiteral("%1: %2").arg(NameOf(line), line.Amount().ToText());
+    if (lost.isEmpty()) return true;
+    if (isNew && !MayBegin(Invoice.Job())) return false; // a colleague bills the same
+    if (AppMsgBox(
+            FirstLines(QStringLiteral("Take these lines off the invoice?  Their costs are gone, or billed "
+                                      "elsewhere.  If another invoice has a line for a change of such a "
+                                      "cost, answer No, and type the amount as a new line first."),
+                       lost),
+            YesNo | QuestionIcon, TMTitle) != AnswerYes)
+        return false;
+    RemoveLines([this](const clsTMDetail& line) { return HasLostCost(line); });
+    return true;
+}
+
 // Every cost that can be billed and is not on the invoice yet; the user may have given its line another
 // class.
 void TMInvoiceEdit::AddCosts(const QString& classes) {
@@ -374,10 +398,8 @@ bool TMInvoiceEdit::Save() {
         invoice.Assign(Invoice);
         invoice.Save();
         clsTMDetail row(Session.Data());
-        clsJCDetail cost;
         for (clsTMDetail& line : Each(row)) {
-            if (!line.OriginalKey().isEmpty() &&
-                (!ReadByDetailKey(cost, line.OriginalKey()) || IsTaken(cost))) {
+            if (HasLostCost(line)) {
                 if (isNew && !MayBegin(Invoice.Job())) throw Abandoned{}; // a colleague has billed the same
                 Abandon(WhyToDelete(line));
             }

@@ -69,6 +69,8 @@ public:
     void TakeClass(int index, bool isBilled); // with its lines
     void TakeDates(); // after they were changed: the costs outside go, those within come
 
+    // Takes off the lines whose costs are gone or billed by others meanwhile, all at once. False: the user keeps them.
+    bool DropLostCosts();
     void CalculateMarkups(); // the bases too, from the lines
     bool HasLines();
 
@@ -83,6 +85,7 @@ private:
     void RemoveLines(const std::function<bool(const clsTMDetail&)>& which);
     bool IsElsewhere(const QString& cost, bool processed) const;
     bool IsTaken(const clsJCDetail& cost) const;
+    bool HasLostCost(const clsTMDetail& line) const;
     void TakeBackBilling();
     void RefuseIfChanged() const;
     void DefaultMarkups();

@@ -476,6 +476,18 @@ TEST_F(BankReconciliationTest, NothingIsSavedWhenAnythingOfItCannotBe) {
     EXPECT_EQ(Posted(Charges), 12.50_usd);
 }
 
+TEST_F(BankReconciliationTest, AStatementThatAColleagueFinishesAsItBeginsIsNotSaved) {
+    clsBankAcct theirs;
+    ASSERT_TRUE(theirs.Read("=", "Main"));
+    theirs.StatementStartDate = QDate(2010, 3, 1);
+    theirs.StatementEndDate = QDate();
+    ASSERT_TRUE(theirs.Save());
+    BankReconciliation statement(Bank);
+    ASSERT_TRUE(statement.Gather(false));
+    User.Expect("Another user has reconciled or changed the bank account \"Main\".");
+    EXPECT_FALSE(statement.Save());
+}
+
 TEST_F(BankReconciliationTest, MarksInMoreArchivesThanCanBeAttachedSurviveAFailure) {
     ControlInfo().CurrentlyOpenYear = 2011; // the archives go on to March
     ControlInfo().Save();

@@ -241,6 +241,43 @@ TEST_F(PaymentRequestTest, VoidsWhatThePaymentRequestHasDone) {
     EXPECT_EQ(Invoice(Retained), "0 525.00 (200.00 325.00 -325.00 325.00), 1 525.00 (200.00 325.00)");
 }
 
+TEST_F(PaymentRequestTest, ARequestWhoseInvoiceWasDeletedIsBilledWithTheNextOneAsTheMessageSays) {
+    Request(2000_usd);
+    Process();
+    Post();
+    DeleteInvoice(Payment1);
+    Request(3000_usd);
+    PaymentRequestRun run;
+    run.Contracts = {Key};
+    for (const bool isPosted : {false, true}) {
+        if (isPosted) Post();
+        User.Expect("Contract 12 of customer 12: process it without billing application 1 again?", AnswerNo);
+        EXPECT_TRUE(run.Process());
+        EXPECT_TRUE(run.Processed.isEmpty());
+    }
+    const auto lowerPrior = [this](Money deleted) {
+        ContractEdit edit;
+        ASSERT_TRUE(edit.Open(Key.Customer, Key.Contract));
+        edit.Contract.PriorCompleted = edit.Contract.PriorCompleted() - deleted;
+        ASSERT_TRUE(edit.Save());
+    };
+    lowerPrior(1800_usd);
+    Process();
+    EXPECT_EQ(Invoice(Payment2), "0 4,500.00 (5,000.00 -500.00 0.00)");
+    Post();
+    ExpectBilled(5000_usd, 5000_usd);
+
+    Request(1000_usd); // an earlier one than the last, too
+    Process();
+    Post();
+    DeleteInvoice(Payment2);
+    Request(500_usd);
+    lowerPrior(4500_usd);
+    Process();
+    Post();
+    ExpectBilled(6500_usd, 6500_usd);
+}
+
 // The next application adds to the retainage invoice, and a void asks for the last payment.
 TEST_F(PaymentRequestTest, KeepsPaidInvoicesThatTheContractNeeds) {
     Request(2000_usd);

@@ -122,12 +122,14 @@ bool frmAPPrintChecks::FormsAreLoaded() {
 void frmAPPrintChecks::PrintChecks(const QList<int>& checks) {
     const WaitPointer wait;
     clsAPCheck check;
-    for (int number : checks)
-        if (check.Read("=", number) && check.Printed()) {
-            Message(
-                QStringLiteral("Check %1 has already been printed.\nPrint Checks will now end.").arg(number));
-            return;
-        }
+    for (int number : checks) {
+        const bool isValid = check.Read("=", number) && !check.Vendor().isEmpty();
+        if (isValid && !check.Printed()) continue;
+        Message((isValid ? QStringLiteral("Check %1 has already been printed.\nPrint Checks will now end.")
+                         : QStringLiteral("Check %1 has been voided.\nPrint Checks will now end."))
+                    .arg(number));
+        return;
+    }
     QList<int> overflowing;
     for (int number : checks) {
         bool overflow = false;

@@ -77,6 +77,10 @@ private:
         PaymentRequestRun run;
         run.Contracts = Chosen();
         if (!run.Process()) return;
+        if (run.Processed.isEmpty()) {
+            AppMsgBox(QStringLiteral("No payment request was processed."), InformationIcon, CBTitle);
+            return Close();
+        }
         AfterSave([&] {
             ControlInfo().UpdateIfFree([&date](clsControlInfo& information) {
                 information.MoveSysDate(date);

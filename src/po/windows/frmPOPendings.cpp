@@ -157,9 +157,10 @@ void frmPOPendings::ClearEntry() {
 // To whom, and for which job
 
 bool frmPOPendings::CheckVendor() {
-    if (Vendor.IsBlank() || Vendor.Text() == Vendor.OldText()) return true;
+    const bool isOther = Vendor.Text() != Vendor.OldText();
+    if (Vendor.IsBlank() || !(isOther || Edit.IsNew())) return true;
     if (!clsAPVendor().Read("=", Vendor.Text())) return Refuse(QStringLiteral("Vendor not on file in AP"));
-    if (!Vendor.OldText().isEmpty() &&
+    if (isOther && !Vendor.OldText().isEmpty() &&
         AppMsgBox(
             QStringLiteral("A new vendor code has been entered. The prices stay as they are.\nType the "
                            "new vendor's under 'Line Details'.\nDo you wish to proceed with the change?"),

@@ -36,6 +36,8 @@ frmPRStateTax::frmPRStateTax() : EntryWindow(QStringLiteral("State Tax Informati
     Body().setMinimumWidth(fontMetrics().averageCharWidth() * 88); // the names of accounts beside them
     btnSave->setText(QStringLiteral("OK"));
     btnDelete->hide();
+    KeyTakenText =
+        QStringLiteral("Another user has just entered the taxes of %1.\nPress Cancel, and open them again.");
     State.Key().Keys(KeyFilter::UpperCode).List(StateList).ShowName().Check([this] {
         return IsValidStateCode(State.Text(), true);
     });

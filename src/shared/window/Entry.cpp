@@ -63,6 +63,10 @@ Entry& Entry::ShowName(std::function<QString(const QString&)> newName) {
     return *this;
 }
 
+bool Entry::IsGone() const {
+    return !IsBlank() && named == Text() && name(named).isEmpty();
+}
+
 Entry& Entry::Key() {
     isKey = true;
     return *this;
@@ -265,6 +269,7 @@ void Entry::ShowNameNow() {
         line->insertWidget(line->indexOf(editor) + 1, nameLabel);
     }
     nameLabel->setText(name(Text()));
+    if (!nameLabel->text().isEmpty()) named = Text();
     if (nameLabel->isVisible()) return; // the window has its size
     const int letter = nameLabel->fontMetrics().averageCharWidth();
     nameLabel->setMinimumWidth(std::clamp(nameLabel->sizeHint().width(), letter * 26, letter * 34));

@@ -46,6 +46,8 @@ public:
     Entry& Bind(std::function<QString()> get, std::function<void(const QString&)> set);
     // Shows beside the field what the typed code stands for. Without a function its list tells.
     Entry& ShowName(std::function<QString(const QString& code)> name = {});
+    // Whether the code was on file when it was typed or shown, and isn't any more.
+    bool IsGone() const;
     // Part of the key of an entry window: typed first, it opens the entry (EntryWindow.h).
     Entry& Key();
     bool IsKey() const { return isKey; }
@@ -91,6 +93,7 @@ private:
     std::function<QString()> get;
     std::function<void(const QString&)> set;
     std::function<QString(const QString&)> name;
+    QString named;                 // the last code that had a name
     std::optional<CodeList> known; // its list, as long as the user types
     QStringList items;
     bool isKey = false, isBeforeKey = false;

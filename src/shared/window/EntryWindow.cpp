@@ -244,6 +244,20 @@ bool EntryWindow::CommitGrids() {
     return true;
 }
 
+// What others have deleted since it was typed is told by the field's own check. That may empty the field.
+bool EntryWindow::AreCodesOnFile() {
+    for (const auto& entry : Entries()) {
+        if (!entry->IsGone()) continue;
+        const QStringList key = TypedKey();
+        const bool isAccepted = entry->Finish() && !entry->IsBlank();
+        if (TypedKey() != key) SetKey(key);
+        if (isAccepted) continue;
+        if (!entry->IsKey()) entry->Focus();
+        return false;
+    }
+    return true;
+}
+
 bool EntryWindow::IsKeyTaken() {
     return record && record->MindsOthers() && !record->RowRead() && record->IsOnFile();
 }
@@ -262,10 +276,7 @@ bool EntryWindow::LeadToTakenKey() {
 
 bool EntryWindow::RefuseTakenKey() {
     return LeadToTakenKey() &&
-           !Refuse(QStringLiteral(
-                       "%1 is already on file.\nEnter another code to save what you have typed, or cancel.")
-                       .arg(TypedKey().join(QStringLiteral(" / ")).trimmed()),
-                   *FirstKey());
+           !Refuse(KeyTakenText.arg(TypedKey().join(QStringLiteral(" / ")).trimmed()), *FirstKey());
 }
 
 bool EntryWindow::TakeOtherKey() {
@@ -281,7 +292,7 @@ bool EntryWindow::TakeOtherKey() {
 
 bool EntryWindow::Save() {
     const ReadLock together(CompanyDatabase()); // until the entry is written
-    if (!open || !CommitGrids() || RefuseTakenKey()) return false;
+    if (!open || !CommitGrids() || RefuseTakenKey() || !AreCodesOnFile()) return false;
     if (!SaveEntry()) {
         LeadToTakenKey(); // others have saved while this user was asked something
         return false;

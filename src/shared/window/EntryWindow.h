@@ -64,6 +64,8 @@ protected:
     QString SavedText = QStringLiteral("Last entry saved.");
     QString CancelledText = QStringLiteral("Last entry cancelled.");
     QString DeletedText = QStringLiteral("Last entry deleted.");
+    QString KeyTakenText = // by an entry that another user has saved meanwhile
+        QStringLiteral("%1 is already on file.\nEnter another code to save what you have typed, or cancel.");
     QString UnavailableText; // before the reason when another user has the entry: "Vendor %1 is unavailable."
     QString CancelQuestion = QStringLiteral("Cancel this entry?");
     QString CancelTitle;                                       // blank: the window's caption
@@ -104,6 +106,7 @@ private:
     void Cancel();
     void Delete();
     bool CommitGrids();
+    bool AreCodesOnFile();
 
     Record* record = nullptr;
     QString lockFunction;

@@ -44,7 +44,7 @@ frmTMInvoice::frmTMInvoice() : EntryWindow(QStringLiteral("Time & Material Billi
                         "Job Cost. \nThis command will mark them as 'Unbilled'. You can then delete "
                         "the invoice, or change it and\nreprocess it. Do you want to continue?"),
                     YesNo | ExclamationIcon) == AnswerYes &&
-            Edit.ResetCostFlags())
+            DropLostCosts() && Edit.ResetCostFlags())
             NextEntry();
     });
     Button("btnCalculator", QStringLiteral("Calc&ulator"), ShowCalculator)->setFocusPolicy(Qt::ClickFocus);
@@ -231,7 +231,14 @@ void frmTMInvoice::TurnedTo(int page) {
     }
 }
 
+bool frmTMInvoice::DropLostCosts() {
+    if (!Edit.DropLostCosts()) return false;
+    Lines.Reload();
+    return true;
+}
+
 bool frmTMInvoice::SaveEntry() {
+    if (!DropLostCosts()) return false;
     if (!Edit.HasLines())
         return Refuse(
             QStringLiteral(

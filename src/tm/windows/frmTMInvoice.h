@@ -11,6 +11,7 @@ public:
 private:
     bool OpenEntry() override;
     bool SaveEntry() override;
+    bool DropLostCosts();
     bool DeleteEntry() override;
     void CancelEntry() override { Edit.Close(); }
     void ClearEntry() override;

@@ -124,6 +124,24 @@ TEST_F(InvoiceTest, InvoicesAreEnteredByKeyboardAlone) {
     EXPECT_TRUE(OpenWindows().isEmpty());
 }
 
+TEST_F(InvoiceTest, AVendorThatAColleagueHasDeletedCanBeAddedAgain) {
+    Keys({"ace", "00123", "Frame", "", "9/20/10", "", "1000", "", "", "50", "", "", "", ""});
+    Keys({"200", "100", "", "", "950", ""});
+    ASSERT_TRUE(clsAPVendor().Delete("ACE"));
+    for (int i = 0; i < 2; ++i) {
+        User.Expect("ACE is not in this company's list of Vendors.  Do you want to add it now?", AnswerNo);
+        Click(*Window, "btnSave");
+        EXPECT_EQ(Text("fldVendor"), u"ACE");
+    }
+    clsAPVendor vendor;
+    vendor.Vendor = "ACE";
+    vendor.Name = "Ace Framing";
+    ASSERT_TRUE(vendor.Save());
+    Click(*Window, "btnSave");
+    clsAPInvoice invoice;
+    EXPECT_TRUE(Stored(invoice));
+}
+
 TEST_F(InvoiceTest, WhatADateOrAJobHasBroughtFollowsItsCorrection) {
     clsJCJob job;
     job.AddNew();

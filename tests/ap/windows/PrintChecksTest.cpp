@@ -84,6 +84,26 @@ TEST_F(PrintChecksTest, WhatIsOnPaperButNotMarkedIsNamed) {
     EXPECT_FALSE(window);
 }
 
+TEST_F(PrintChecksTest, NothingIsPrintedOnceAColleagueHasVoidedOrPrintedOneOfTheChecks) {
+    const ReportTray tray;
+    for (const char* problem : {"Check 1001 has been voided.", "Check 1001 has already been printed."}) {
+        for (int check : {1000, 1001}) AddCheck(check, "ACE", 100_usd);
+        auto& window = OpenWindow<frmAPPrintChecks>();
+        Find<QTreeWidget>(window, "lstChecks").selectAll();
+        clsAPCheck check;
+        ASSERT_TRUE(check.Read("=", 1001));
+        if (strstr(problem, "voided"))
+            check.Vendor = "";
+        else
+            check.Printed = true;
+        ASSERT_TRUE(check.Save());
+        User.Expect("Load check forms into your printer.");
+        User.Expect(problem);
+        Click(window, "btnOK");
+    }
+    EXPECT_TRUE(tray.Printed.isEmpty());
+}
+
 TEST_F(PrintChecksTest, AfterACheckRunItsChecksAreSelected) {
     for (int check : {999, 1000, 1001}) AddCheck(check, "ACE", 100_usd);
     auto& window = OpenWindow<frmAPPrintChecks>(QList<int>{1000, 1001});

@@ -169,7 +169,7 @@ TEST_F(RecurringTest, ATemplateIsSavedAsAWholeOrNotAtAll) {
     TypeIn(window, "fldCash", "12000");
     Press(Qt::Key_Tab);
     ASSERT_TRUE(clsARCustomer().Delete("12"));
-    User.Expect("The customer is not on the file.");
+    User.Expect("12 is not in the customer file.  Do you want to add it now?", AnswerNo);
     Click(window, "btnSave");
     ControlInfo().Read();
     EXPECT_EQ(ControlInfo().ARCashAccount(), Cash);

@@ -418,6 +418,19 @@ TEST_F(ContractWindowTest, ARunThatFoundTheBooksInUseCanBeTriedAgain) {
     EXPECT_FALSE(window);
 }
 
+TEST_F(ContractWindowTest, ARunThatLeftAllContractsIsNoSuccess) {
+    ContractEdit edit;
+    ASSERT_TRUE(edit.Open(QStringLiteral("12"), QStringLiteral("7")));
+    AddHalfDoneItem(edit);
+    edit.Contract.ApplicationNo = 100;
+    ASSERT_TRUE(edit.Save());
+    CommandOf("mnuCBProcess")();
+    User.Expect("Make sure that you have printed the G702 and G703 reports", AnswerYes);
+    User.Expect("Contract 7 of customer 12 was not processed");
+    User.Expect("No payment request was processed.");
+    Click(*OpenWindows().last(), "btnProcess");
+}
+
 TEST_F(ContractWindowTest, AProcessedContractThatOnlyGotAnotherTextBillsNothing) {
     const auto save = [](Money work, double rate, const char* text) {
         ContractEdit edit;

@@ -739,6 +739,27 @@ TEST_F(PurchaseOrderEntryTest, LinesWithTheSameReasonsShareThemInTheVarianceWind
     EXPECT_TRUE(clsPORemarks().Read("=", clsPORemarks::VarianceReason, "HAIL"));
 }
 
+TEST_F(PurchaseOrderEntryTest, AVendorOrJobThatAColleagueHasDeletedIsToldBeforeTheOrderIsSaved) {
+    EnterHeader();
+    Turn(1);
+    Keys({"1", "STUD", "", "", "10", "", "", "", "", "", "", "", ""});
+    clsAPVendor vendor;
+    ASSERT_TRUE(vendor.Delete("ACE"));
+    ASSERT_TRUE(clsJCJob().Delete("120"));
+    for (int i = 0; i < 2; ++i) { // he may press it again
+        User.Expect("Vendor not on file in AP");
+        Click(*Window, "btnSave");
+        EXPECT_EQ(Focus()->objectName(), u"fldVendor");
+    }
+    vendor.Vendor = "ACE";
+    vendor.Name = "Ace Lumber";
+    ASSERT_TRUE(vendor.Save());
+    User.Expect("Job 120 is not on file.");
+    Click(*Window, "btnSave");
+    EXPECT_EQ(Focus()->objectName(), u"fldJob");
+    EXPECT_FALSE(clsPOPending().Read("=", "7"));
+}
+
 TEST_F(PurchaseOrderEntryTest, AnOrderWhoseNumberOthersTookIsSavedUnderAnotherOne) {
     EnterHeader();
     Turn(1);

@@ -56,6 +56,22 @@ TEST_F(TaxWindowsTest, StateTaxIsCheckedAndKept) {
     EXPECT_FALSE(stored.Tax401k());
 }
 
+TEST_F(TaxWindowsTest, AStateThatAColleagueHasJustEnteredIsOpenedAnew) {
+    auto& window = OpenWindow<frmPRStateTax>();
+    TypeIn(window, "fldState", "OH");
+    Press(Qt::Key_Tab);
+    TypeIn(window, "fldTaxAccount", "22100");
+    clsPRStateTax theirs;
+    theirs.AddNew();
+    theirs.State = "OH";
+    ASSERT_TRUE(theirs.Save());
+    User.Expect("Another user has just entered the taxes of OH.\nPress Cancel, and open them again.");
+    Click(window, "btnSave");
+    User.Expect("Cancel this entry?", AnswerYes);
+    Click(window, "btnCancel");
+    EXPECT_TRUE(window.OpenKey({QStringLiteral("OH")}));
+}
+
 TEST_F(TaxWindowsTest, FederalRatesAreShown) {
     CommandOf("mnuPRFederalTax")();
     Window& window = *OpenWindows().last();

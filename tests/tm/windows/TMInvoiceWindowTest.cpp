@@ -4,6 +4,7 @@
 #include "ar/Receivables.h"
 #include "jc/JobCost.h"
 #include "shell/windows/frmOverride.h"
+#include "tm/TMProcess.h"
 #include "tm/windows/frmTMInvoice.h"
 
 class TMInvoiceWindowTest : public Receivables<JobCostBooks<WindowTest>> {
@@ -124,6 +125,30 @@ TEST_F(TMInvoiceWindowTest, BillsCostsAndItemsWithWhatIsAdded) {
     Click(window, "btnSave");
     ASSERT_TRUE(stored.Read("=", "12", "1"));
     EXPECT_EQ(stored.Rows().Total(), 440_usd);
+}
+
+TEST_F(TMInvoiceWindowTest, WhatAColleagueHasBilledMeanwhileLeavesTheInvoiceAtOnce) {
+    EXPECT_TRUE((JobCostBooks<WindowTest>::Post("100", "M", "ACME", "2", 500_usd)));
+    frmTMInvoice& window = OpenWindow<frmTMInvoice>();
+    TypeIn(window, "fldCustomer", "12");
+    Press(Qt::Key_Tab);
+    Press(Qt::Key_Tab);
+    TypeIn(window, "fldJob", "200");
+    Press(Qt::Key_Tab);
+    TMInvoiceEdit theirs;
+    ASSERT_TRUE(theirs.Open(QStringLiteral("12"), {}));
+    ASSERT_TRUE(theirs.TakeJob(QStringLiteral("200")));
+    ASSERT_TRUE(theirs.Save());
+    User.Expect("A TM invoice for customer 12 and job 200 has been entered but not processed.");
+    Click(window, "btnSave");
+    ASSERT_TRUE(TMRun().Process());
+    EXPECT_TRUE((JobCostBooks<WindowTest>::Post("100", "O", "ACME", "3", 70_usd)));
+    auto& lines = Find<EntryGrid>(window, "gridLines");
+    EXPECT_EQ(lines.RowCount(), 2);
+    User.Expect("Take these lines off the invoice?", AnswerYes);
+    User.Expect("A TM invoice must include costs to bill.");
+    Click(window, "btnSave");
+    EXPECT_EQ(lines.RowCount(), 0);
 }
 
 TEST_F(TMInvoiceWindowTest, AnItemTakesThePriceOfACorrectedVendor) {
