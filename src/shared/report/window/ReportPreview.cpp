@@ -46,12 +46,13 @@ template <class Device>
 Drawn DrawPages(Device& device, const ReportPages& report, qsizetype first, qsizetype last) {
     QPainter painter;
     if (!painter.begin(&device)) return Drawn::Failed;
-    Progress progress(QStringLiteral("Printing %1").arg(report.Title), int(last - first) + 1, true);
+    // What is drawn gets printed, as a check: once that is all, it is too late to cancel.
+    Progress progress(QStringLiteral("Printing %1").arg(report.Title), int(last - first) + 1, last > first);
     const QRectF sheet = device.pageLayout().fullRectPixels(device.resolution());
     for (qsizetype page = first; page <= last; ++page) {
         if (page > first && !device.newPage()) return Drawn::Failed;
         PaintReportPage(painter, report, page, sheet);
-        if (progress.Advance()) continue;
+        if (progress.Advance() || page == last) continue;
         if constexpr (requires { device.abort(); }) device.abort();
         return Drawn::Cancelled;
     }
