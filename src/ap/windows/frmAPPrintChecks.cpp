@@ -129,9 +129,10 @@ void frmAPPrintChecks::PrintChecks(const QList<int>& checks) {
             return;
         }
     QList<int> overflowing;
-    for (int number : checks) {
+    for (Progress progress(QStringLiteral("Printing checks"), int(checks.size())); int number : checks) {
         bool overflow = false;
         const CheckPrint printed = PrintAPCheck(number, overflow);
+        progress.Advance();
         if (printed == NotPrinted) {
             Message(QStringLiteral("Could not print check %1.\nWill not attempt to print more checks.")
                         .arg(number) +
