@@ -22,6 +22,7 @@
 #include <QScrollBar>
 #include <QSpinBox>
 #include <QToolBar>
+#include <malloc.h>
 
 namespace {
 
@@ -197,6 +198,8 @@ public:
         setWindowTitle(report->Title);
         setObjectName(QStringLiteral("frmReport"));
         setAttribute(Qt::WA_DeleteOnClose);
+        // A long report takes hundreds of megabytes. The program would keep them, and other users' books leave the memory.
+        connect(view, &QObject::destroyed, [] { malloc_trim(0); });
         auto* layout = new QVBoxLayout(this);
         layout->setContentsMargins(0, 0, 0, 0);
         layout->setSpacing(0);
