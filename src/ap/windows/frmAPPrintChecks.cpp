@@ -56,9 +56,12 @@ frmAPPrintChecks::frmAPPrintChecks(const QList<int>& ofRun)
     list->header()->setSectionResizeMode(3, QHeaderView::Stretch);
     list->setMinimumWidth(fontMetrics().averageCharWidth() * 90);
     if (list->topLevelItemCount() == 1) list->setCurrentItem(list->topLevelItem(0));
-    if (afterRun)
+    if (afterRun) { // taken together: a thousand rows that are selected one by one take a second to be drawn
+        list->selectAll();
         for (int row = 0; row < list->topLevelItemCount(); ++row)
-            list->topLevelItem(row)->setSelected(ofRun.contains(list->topLevelItem(row)->text(0).toInt()));
+            if (QTreeWidgetItem* check = list->topLevelItem(row); !ofRun.contains(check->text(0).toInt()))
+                check->setSelected(false);
+    }
     Body().AddGrowing(list);
 
     btnOK = Button("btnOK", QStringLiteral("OK"), [this] { PrintSelectedChecks(); });
@@ -131,9 +134,10 @@ void frmAPPrintChecks::PrintChecks(const QList<int>& checks) {
         return;
     }
     QList<int> overflowing;
-    for (int number : checks) {
+    for (Progress progress(QStringLiteral("Printing checks"), int(checks.size())); int number : checks) {
         bool overflow = false;
         const CheckPrint printed = PrintAPCheck(number, overflow);
+        progress.Advance();
         if (printed == NotPrinted) {
             Message(QStringLiteral("Could not print check %1.\nWill not attempt to print more checks.")
                         .arg(number) +

@@ -151,6 +151,8 @@ void Database::Open(const QString& path, Mode mode) {
         ExecuteScript(QStringLiteral(
             "PRAGMA foreign_keys = ON; PRAGMA synchronous = FULL; PRAGMA secure_delete = ON;"
             "PRAGMA temp_store = MEMORY; PRAGMA cache_size = -64000; PRAGMA cache_spill = OFF;"));
+        // A disk may remove the journal of a save seconds later: if the power fails before, the save would be undone.
+        if (IsOnOwnDisk(fileName)) ExecuteScript(QStringLiteral("PRAGMA synchronous = EXTRA"));
         // A file that is no database fails here.
         if (mode != Damaged) QueryValue(QStringLiteral("SELECT count(*) FROM sqlite_master"));
         number = qint32(QueryValue(QStringLiteral("PRAGMA user_version")).ToInt());

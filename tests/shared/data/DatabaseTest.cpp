@@ -1,4 +1,5 @@
 #include "Company.h"
+#include "shared/data/SharedFolder.h"
 #include <QRandomGenerator>
 #include <QTemporaryDir>
 #include <QThread>
@@ -130,6 +131,27 @@ TEST_F(DatabaseTest, AProcessKilledAtAnyMomentLeavesBothFilesAsBeforeOrAsAfter) 
         Database one(company), other(archive);
         ASSERT_EQ(TotalIn(one), TotalIn(other)) << "after " << round << " kills";
     }
+}
+
+// While a journal may come back, a power cut undoes the save that it belongs to.
+TEST_F(DatabaseTest, ASaveOnADiskWaitsUntilItsJournalHasGoneThere) {
+    const QTemporaryDir disk;
+    if (!IsOnOwnDisk(disk.path())) GTEST_SKIP() << "Temporary files lie in memory";
+    const QString path = disk.filePath(QStringLiteral("TW001.MDB"));
+    ASSERT_TRUE(QFile::copy(Data.FileName(), path));
+    EXPECT_TRUE(Ended(Start([&path] {
+        static sqlite3_vfs watched = *sqlite3_vfs_find(nullptr);
+        static const auto remove = watched.xDelete;
+        static bool waited = false;
+        watched.zName = "watched";
+        watched.xDelete = [](sqlite3_vfs* files, const char* name, int waits) {
+            waited = waits;
+            return remove(files, name, waits);
+        };
+        sqlite3_vfs_register(&watched, true);
+        Database(path).Execute(QStringLiteral("UPDATE Totals SET Amount = 1"));
+        if (!waited) throw std::runtime_error("not waited");
+    })));
 }
 
 TEST_F(DatabaseTest, ACrashIsUndoneInBothFilesWhereverTheyAreByThen) {

@@ -22,6 +22,7 @@
 #include <QScrollBar>
 #include <QSpinBox>
 #include <QToolBar>
+#include <malloc.h>
 
 namespace {
 
@@ -46,12 +47,13 @@ template <class Device>
 Drawn DrawPages(Device& device, const ReportPages& report, qsizetype first, qsizetype last) {
     QPainter painter;
     if (!painter.begin(&device)) return Drawn::Failed;
-    Progress progress(QStringLiteral("Printing %1").arg(report.Title), int(last - first) + 1, true);
+    // What is drawn gets printed, as a check: once that is all, it is too late to cancel.
+    Progress progress(QStringLiteral("Printing %1").arg(report.Title), int(last - first) + 1, last > first);
     const QRectF sheet = device.pageLayout().fullRectPixels(device.resolution());
     for (qsizetype page = first; page <= last; ++page) {
         if (page > first && !device.newPage()) return Drawn::Failed;
         PaintReportPage(painter, report, page, sheet);
-        if (progress.Advance()) continue;
+        if (progress.Advance() || page == last) continue;
         if constexpr (requires { device.abort(); }) device.abort();
         return Drawn::Cancelled;
     }
@@ -196,6 +198,8 @@ public:
         setWindowTitle(report->Title);
         setObjectName(QStringLiteral("frmReport"));
         setAttribute(Qt::WA_DeleteOnClose);
+        // A long report takes hundreds of megabytes. The program would keep them, and other users' books leave the memory.
+        connect(view, &QObject::destroyed, [] { malloc_trim(0); });
         auto* layout = new QVBoxLayout(this);
         layout->setContentsMargins(0, 0, 0, 0);
         layout->setSpacing(0);

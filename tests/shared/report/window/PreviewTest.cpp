@@ -54,6 +54,9 @@ TEST(ReportPreview, TurnsPagesAndSavesThemAsPdf) {
     {
         Cancelling user;
         EXPECT_TRUE(SaveReportAsPdf(*report, path));
+        const QString check = folder.filePath(QStringLiteral("check.pdf"));
+        EXPECT_TRUE(SaveReportAsPdf({.Pages = {report->Pages[0]}}, check));
+        EXPECT_TRUE(QFile::remove(check)) << "a check that a printer has got counts as printed";
     }
     {
         const FullDisk lacksRoomForTheLastBytes(rlim_t(file.size()) - 100);
