@@ -1,5 +1,4 @@
 #include "Company.h"
-#include "shared/data/SharedFolder.h"
 #include <QRandomGenerator>
 #include <QTemporaryDir>
 #include <QThread>
@@ -136,7 +135,6 @@ TEST_F(DatabaseTest, AProcessKilledAtAnyMomentLeavesBothFilesAsBeforeOrAsAfter) 
 // While a journal may come back, a power cut undoes the save that it belongs to.
 TEST_F(DatabaseTest, ASaveOnADiskWaitsUntilItsJournalHasGoneThere) {
     const QTemporaryDir disk;
-    if (!IsOnOwnDisk(disk.path())) GTEST_SKIP() << "Temporary files lie in memory";
     const QString path = disk.filePath(QStringLiteral("TW001.MDB"));
     ASSERT_TRUE(QFile::copy(Data.FileName(), path));
     EXPECT_TRUE(Ended(Start([&path] {
