@@ -423,6 +423,21 @@ bool MayStillGoOn(OpenFile& books) {
     return now - books.HalfSince < 1000 * SecondsForTheRest;
 }
 
+// A journal is whole before its save writes the first page. What was still on its way of one when its owner was cut off can
+// arrive after others have saved. There is nothing to undo then, but SQLite would cut the books to their former length.
+void RemovePart(const QByteArray& journal) {
+    const int file = realOpen(journal.constData(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW, 0);
+    if (file < 0) return;
+    ForgetWhatIsRead(file);
+    uchar header[28]; // tells at 8 how many pages follow, at 20 where they begin, and at 24 how long each is
+    const bool isRead = pread(file, header, sizeof header, 0) == sizeof header;
+    const qint64 length = LengthNow(file);
+    realClose(file);
+    const auto number = [&](int at) { return qint64(qFromBigEndian<qint32>(header + at)); };
+    if (isRead && length >= 0 && length < number(20) + number(8) * (number(24) + 8))
+        Remove(journal.constData());
+}
+
 int LockOnSMB(int file, const struct flock& wanted) {
     OpenFile& own = files[file];
     const bool gives = wanted.l_type == F_UNLCK, reads = wanted.l_type == F_RDLCK,
@@ -503,6 +518,8 @@ int Lock(int file, struct flock& wanted) {
         own.Undoes = undoes;
         own.Begins = !undoes;
     }
+    if (writes && result == 0 && own.Undoes && wanted.l_start == Readers && own.Where != None)
+        RemovePart(own.Name + "-journal");
     return result;
 }
 
