@@ -261,14 +261,17 @@ std::function<void()> While(const char* own, const char* others) {
 
 constexpr const char* RestartSamba =
     "sleep 2; pkill -9 smbd; sleep 1; smbd -D -l /run/samba -s /run/samba/smb.conf";
+void AwaitSamba(const std::vector<Computer>& computers) {
+    for (const Computer& each : computers) // one Linux counts the connections of all
+        WaitFor("for the server", [&] {    // not by the books, which Linux would lock again
+            return QFile(each.File("back")).open(QFile::WriteOnly);
+        });
+}
 
 // What is on its way then Linux sends again, and takes the locks for that back. So it is given time to arrive.
 void RestartServer() {
     EXPECT_EQ(system(RestartSamba), 0);
-    for (const Computer& each : {Office, Yard}) // one Linux counts the connections of both
-        WaitFor("for the server", [&] {         // not by the books, which Linux would lock again
-            return QFile(each.File("back")).open(QFile::WriteOnly);
-        });
+    AwaitSamba({Office, Yard});
 }
 
 class OfficeTest : public testing::Test {
@@ -502,6 +505,7 @@ TEST_F(OfficeTest, AJournalThatArrivesAfterOthersHaveSavedUndoesNothing) {
         EXPECT_EQ(office.End(), 0);
         EXPECT_EQ(system("ip link set server up"), 0);
         EXPECT_EQ(yard.End(), isEnded ? SIGKILL : 0);
+        if (isSMB) AwaitSamba({Office, Yard, Beside, Alone});
         EXPECT_EQ(QFileInfo(QStringLiteral("/srv/books/TW002.MDB-journal")).size() > 0, isEnded);
         AtWork later(Office, [&] {
             LogIn(SystemManager);
