@@ -539,7 +539,9 @@ int Control(int file, int command, ...) {
 
 template <class Call> void Replace(const char* name, Call*& real, Call* ours) {
     sqlite3_vfs* system = sqlite3_vfs_find("unix");
-    real = reinterpret_cast<Call*>(system->xGetSystemCall(system, name));
+    const sqlite3_syscall_ptr former = system->xGetSystemCall(system, name);
+    if (!former) return; // it is built to use another one
+    real = reinterpret_cast<Call*>(former);
     system->xSetSystemCall(system, name, reinterpret_cast<sqlite3_syscall_ptr>(ours));
 }
 
@@ -620,5 +622,6 @@ void MindSharedFolders() {
     Replace("fstat", realFileStat, FileStat);
     Replace("unlink", realUnlink, Unlink);
     Replace("pwrite64", realWrite, Write);
+    Replace("pwrite", realWrite, Write);
     Replace("ftruncate", realTruncate, Truncate);
 }
