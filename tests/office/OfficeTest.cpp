@@ -383,6 +383,8 @@ TEST_F(OfficeTest, WhatAFullServerRefusesIsToldAndDoesNotComeBack) {
     AtWork office(Office, [] {
         LogIn(SystemManager);
         EXPECT_TRUE(Pay("before", 3));
+        const QString backups = Office.File("before");
+        EXPECT_EQ(MakeBackup(backups), QString());
         QFile rest(Office.File("rest"));
         ASSERT_TRUE(rest.open(QFile::WriteOnly));
         const QByteArray block(1 << 20, 'x');
@@ -393,6 +395,8 @@ TEST_F(OfficeTest, WhatAFullServerRefusesIsToldAndDoesNotComeBack) {
         user.Expect(QStringLiteral("TW002.MDB could not be read or written, so nothing was saved."));
         EXPECT_FALSE(Pay("refused", 200));
         EXPECT_EQ(Paid("refused"), 0);
+        EXPECT_TRUE(
+            RestoreBackup(BackupFileName(backups)).startsWith(QStringLiteral("There is not enough space")));
         rest.remove();
         WaitFor("for space", [size] { return QStorageInfo(Office.Books()).bytesAvailable() > size / 2; });
         EXPECT_TRUE(Pay("after", 3));
