@@ -397,6 +397,8 @@ TEST_F(OfficeTest, WhatAFullServerRefusesIsToldAndDoesNotComeBack) {
         EXPECT_EQ(Paid("refused"), 0);
         EXPECT_TRUE(
             RestoreBackup(BackupFileName(backups)).startsWith(QStringLiteral("There is not enough space")));
+        EXPECT_THROW(CompanyDatabase().ExecuteScript(QStringLiteral("DELETE FROM \"GL Postings\"")),
+                     DatabaseError);
         rest.remove();
         WaitFor("for space", [size] { return QStorageInfo(Office.Books()).bytesAvailable() > size / 2; });
         EXPECT_TRUE(Pay("after", 3));
