@@ -268,8 +268,9 @@ void AwaitSamba(const std::vector<Computer>& computers) {
         });
 }
 
-// What is on its way then Linux sends again, and takes the locks for that back. So it is given time to arrive.
+// What is on its way then Linux sends again, and takes the locks for that back. So it arrives before.
 void RestartServer() {
+    EXPECT_EQ(system("sync"), 0);
     EXPECT_EQ(system(RestartSamba), 0);
     AwaitSamba({Office, Yard});
 }
