@@ -59,9 +59,11 @@ void Unpack(const QString& file, const QString& folder) {
         QFile unpacked(folder + u'/' + (isCompany ? company : GLArchiveFileName(month, false)));
         if (!unpacked.open(QFile::WriteOnly | QFile::NewOnly))
             throw Failure{QStringLiteral("%1 cannot be written.").arg(Shown(unpacked.fileName()))};
-        for (QByteArray block = next(); !block.isEmpty(); block = next())
-            if (unpacked.write(block) != block.size() || !unpacked.flush())
-                throw Failure{QStringLiteral("There is not enough space on the disk to unpack the backup.")};
+        bool isWritten = true;
+        for (QByteArray block = next(); isWritten && !block.isEmpty(); block = next())
+            isWritten = unpacked.write(block) == block.size();
+        if (!isWritten || !ReachesDisk(unpacked)) // a full server may only tell it then
+            throw Failure{QStringLiteral("There is not enough space on the disk to unpack the backup.")};
     });
     if (!QFileInfo::exists(folder + u'/' + company))
         throw Failure{QStringLiteral("The backup %1 holds no company database.").arg(Shown(file))};

@@ -117,6 +117,7 @@ public:
         if (program) waitpid(std::exchange(program, 0), &status, 0);
         return status;
     }
+    void Kill() { kill(program, SIGKILL); }
     bool IsRunning() {
         if (program && waitpid(program, nullptr, WNOHANG) != 0) program = 0;
         return program;
@@ -168,7 +169,7 @@ void ExpectSound() {
 // Something happens just before SQLite asks one thing of the system: that the power goes, or that others work meanwhile.
 class Before {
 public:
-    enum Call { Page, Written, JournalIsEmpty, GivingLocksBack, DeletingMark, MarkGoes, Copying };
+    enum Call { Header, Page, Written, JournalIsEmpty, GivingLocksBack, DeletingMark, MarkGoes, Copying };
     Before(Call call, int times, const std::function<void()>& event) {
         awaited = call;
         left = times;
@@ -188,6 +189,7 @@ public:
         sqlite3_vfs* system = sqlite3_vfs_find(nullptr);
         system->xSetSystemCall(system, "close", sqlite3_syscall_ptr(Close));
         system->xSetSystemCall(system, "unlink", sqlite3_syscall_ptr(Unlink));
+        system->xSetSystemCall(system, "pwrite64", sqlite3_syscall_ptr(Write));
     }
 
 private:
@@ -198,6 +200,10 @@ private:
     static int Unlink(const char* name) {
         if (QByteArray(name).contains("-mj")) Comes(MarkGoes);
         return unlink(name);
+    }
+    static ssize_t Write(int file, const void* from, size_t size, off_t to) {
+        if (size == 12 && to == 0) Comes(Header); // makes a journal valid
+        return pwrite(file, from, size, to);
     }
     static void Comes(Call call) {
         if (call == awaited && left >= 0 && left-- == 0) happens();
@@ -253,13 +259,20 @@ std::function<void()> While(const char* own, const char* others) {
     };
 }
 
-// What is on its way then Linux sends again, and takes the locks for that back. So it is given time to arrive.
-void RestartServer() {
-    EXPECT_EQ(system("sleep 2; pkill -9 smbd; sleep 1; smbd -D -l /run/samba -s /run/samba/smb.conf"), 0);
-    for (const Computer& each : {Office, Yard}) // one Linux counts the connections of both
-        WaitFor("for the server", [&] {         // not by the books, which Linux would lock again
+constexpr const char* RestartSamba =
+    "sleep 2; pkill -9 smbd; sleep 1; smbd -D -l /run/samba -s /run/samba/smb.conf";
+void AwaitSamba(const std::vector<Computer>& computers) {
+    for (const Computer& each : computers) // one Linux counts the connections of all
+        WaitFor("for the server", [&] {    // not by the books, which Linux would lock again
             return QFile(each.File("back")).open(QFile::WriteOnly);
         });
+}
+
+// What is on its way then Linux sends again, and takes the locks for that back. So it arrives before.
+void RestartServer() {
+    EXPECT_EQ(system("sync"), 0);
+    EXPECT_EQ(system(RestartSamba), 0);
+    AwaitSamba({Office, Yard});
 }
 
 class OfficeTest : public testing::Test {
@@ -371,6 +384,8 @@ TEST_F(OfficeTest, WhatAFullServerRefusesIsToldAndDoesNotComeBack) {
     AtWork office(Office, [] {
         LogIn(SystemManager);
         EXPECT_TRUE(Pay("before", 3));
+        const QString backups = Office.File("before");
+        EXPECT_EQ(MakeBackup(backups), QString());
         QFile rest(Office.File("rest"));
         ASSERT_TRUE(rest.open(QFile::WriteOnly));
         const QByteArray block(1 << 20, 'x');
@@ -381,6 +396,10 @@ TEST_F(OfficeTest, WhatAFullServerRefusesIsToldAndDoesNotComeBack) {
         user.Expect(QStringLiteral("TW002.MDB could not be read or written, so nothing was saved."));
         EXPECT_FALSE(Pay("refused", 200));
         EXPECT_EQ(Paid("refused"), 0);
+        EXPECT_TRUE(
+            RestoreBackup(BackupFileName(backups)).startsWith(QStringLiteral("There is not enough space")));
+        EXPECT_THROW(CompanyDatabase().ExecuteScript(QStringLiteral("DELETE FROM \"GL Postings\"")),
+                     DatabaseError);
         rest.remove();
         WaitFor("for space", [size] { return QStorageInfo(Office.Books()).bytesAvailable() > size / 2; });
         EXPECT_TRUE(Pay("after", 3));
@@ -463,6 +482,42 @@ TEST_F(OfficeTest, WhoeverWasCutOffInASaveLeavesTheBooksAsOthersHaveSavedThem) {
             LogIn(SystemManager);
             EXPECT_EQ(Paid("overtaking"), isOvertaken ? 200 : 0);
             EXPECT_EQ(Paid("afterwards"), 1);
+            ExpectSound();
+        });
+        EXPECT_EQ(later.End(), 0);
+    }
+}
+
+// His Linux sends what is left of the journal when it is connected again, even if the program was ended meanwhile.
+TEST_F(OfficeTest, AJournalThatArrivesAfterOthersHaveSavedUndoesNothing) {
+    Before::MindSystem();
+    const bool isSMB = qgetenv("KIND") == "smb";
+    for (const bool isEnded : {false, true}) {
+        RemoveSigns();
+        AtWork yard(Yard, [&] {
+            LogIn(Bookkeeper);
+            const Before pause(Before::Header, 0, While("in the midst", "cut off"));
+            User.Expect(QStringLiteral("nothing was saved"));
+            EXPECT_FALSE(Pay("too late", 3));
+        });
+        Await("in the midst");
+        EXPECT_EQ(system("ip link set server down"), 0);
+        Tell("cut off");
+        EXPECT_EQ(system(isSMB ? RestartSamba : "sleep 12"), 0); // until the locks are forgotten
+        if (isEnded) yard.Kill();
+        AtWork office(Office, [] {
+            LogIn(SystemManager);
+            EXPECT_TRUE(Pay("meanwhile", 500));
+        });
+        EXPECT_EQ(office.End(), 0);
+        EXPECT_EQ(system("ip link set server up"), 0);
+        EXPECT_EQ(yard.End(), isEnded ? SIGKILL : 0);
+        if (isSMB) AwaitSamba({Office, Yard, Beside, Alone});
+        EXPECT_EQ(QFileInfo(QStringLiteral("/srv/books/TW002.MDB-journal")).size() > 0, isEnded);
+        AtWork later(Office, [&] {
+            LogIn(SystemManager);
+            EXPECT_EQ(Paid("meanwhile"), isEnded ? 1000 : 500);
+            EXPECT_EQ(Paid("too late"), 0);
             ExpectSound();
         });
         EXPECT_EQ(later.End(), 0);

@@ -274,7 +274,14 @@ DatabaseError Database::Problem(int code, const QString& path) const {
 }
 
 void Database::Throw(int code) {
+    hasFailed = hasFailed || (code & 0xff) == SQLITE_IOERR;
     throw Problem(code);
+}
+
+void Database::ForgetFailed() {
+    if (!hasFailed || (!reading && !sqlite3_get_autocommit(handle))) return;
+    hasFailed = false;
+    sqlite3_db_release_memory(handle);
 }
 
 sqlite3_stmt* Database::Prepared(const QByteArray& sql) {
@@ -296,10 +303,7 @@ sqlite3_stmt* Database::Prepared(const QByteArray& sql) {
 
 bool Database::StepRow(sqlite3_stmt* statement) {
     if (undone) throw *undone;
-    if (hasFailed && (reading || sqlite3_get_autocommit(handle))) {
-        hasFailed = false;
-        sqlite3_db_release_memory(handle);
-    }
+    ForgetFailed();
     if (reading && !sqlite3_stmt_readonly(statement)) reading->End();
     const int code = sqlite3_step(statement);
     if (code == SQLITE_ROW) return true;
@@ -374,6 +378,7 @@ int Database::Execute(const QString& sql, const Values& bound) {
 void Database::ExecuteScript(const QString& sql) {
     if (reading) reading->End();
     if (!handle) Throw(SQLITE_MISUSE);
+    ForgetFailed();
     const int code = sqlite3_exec(handle, sql.toUtf8().constData(), nullptr, nullptr, nullptr);
     if (code != SQLITE_OK) Throw(code);
 }

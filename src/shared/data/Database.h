@@ -121,6 +121,7 @@ private:
     void Commit();
     void Rollback();
     void TakeBackSaves(int since);
+    void ForgetFailed();
 
     sqlite3* handle = nullptr;
     QString fileName;

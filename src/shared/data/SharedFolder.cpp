@@ -425,6 +425,21 @@ bool MayStillGoOn(OpenFile& books) {
     return now - books.HalfSince < 1000 * SecondsForTheRest;
 }
 
+// A journal is whole before its save writes the first page. What was still on its way of one when its owner was cut off can
+// arrive after others have saved. There is nothing to undo then, but SQLite would cut the books to their former length.
+void RemovePart(const QByteArray& journal) {
+    const int file = realOpen(journal.constData(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW, 0);
+    if (file < 0) return;
+    ForgetWhatIsRead(file);
+    uchar header[28]; // tells at 8 how many pages follow, at 20 where they begin, and at 24 how long each is
+    const bool isRead = pread(file, header, sizeof header, 0) == sizeof header;
+    const qint64 length = LengthNow(file);
+    realClose(file);
+    const auto number = [&](int at) { return qint64(qFromBigEndian<qint32>(header + at)); };
+    if (isRead && length >= 0 && length < number(20) + number(8) * (number(24) + 8))
+        Remove(journal.constData());
+}
+
 int LockOnSMB(int file, const struct flock& wanted) {
     OpenFile& own = files[file];
     const bool gives = wanted.l_type == F_UNLCK, reads = wanted.l_type == F_RDLCK,
@@ -505,6 +520,8 @@ int Lock(int file, struct flock& wanted) {
         own.Undoes = undoes;
         own.Begins = !undoes;
     }
+    if (writes && result == 0 && own.Undoes && wanted.l_start == Readers && own.Where != None)
+        RemovePart(own.Name + "-journal");
     return result;
 }
 
@@ -524,7 +541,9 @@ int Control(int file, int command, ...) {
 
 template <class Call> void Replace(const char* name, Call*& real, Call* ours) {
     sqlite3_vfs* system = sqlite3_vfs_find("unix");
-    real = reinterpret_cast<Call*>(system->xGetSystemCall(system, name));
+    const sqlite3_syscall_ptr former = system->xGetSystemCall(system, name);
+    if (!former) return; // it is built to use another one
+    real = reinterpret_cast<Call*>(former);
     system->xSetSystemCall(system, name, reinterpret_cast<sqlite3_syscall_ptr>(ours));
 }
 
@@ -606,5 +625,6 @@ void MindSharedFolders() {
     Replace("fstat", realFileStat, FileStat);
     Replace("unlink", realUnlink, Unlink);
     Replace("pwrite64", realWrite, Write);
+    Replace("pwrite", realWrite, Write);
     Replace("ftruncate", realTruncate, Truncate);
 }
