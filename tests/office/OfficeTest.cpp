@@ -968,3 +968,25 @@ TEST_F(SleepTest, BooksThatWereRestoredMeanwhile) {
             LogIn(SystemManager);
         });
 }
+
+// Linux can't be kept from sending pages that were on their way to a Windows server. An NFS server refuses them.
+// The last test: nobody can rely on these books afterwards.
+TEST_F(RestartTest, WhoMayHaveOverwrittenWhatOthersHaveSavedIsTold) {
+    AtWork yard(Yard, [&] {
+        LogIn(Bookkeeper);
+        const Before pause(Before::Page, 5, While("in the midst", "cut off"));
+        User.Expect(QStringLiteral("Others have worked on while this computer was cut off"));
+        EXPECT_FALSE(Pay("cut off", 200));
+    });
+    Await("in the midst");
+    EXPECT_EQ(system("ip link set server down"), 0);
+    Tell("cut off");
+    EXPECT_EQ(system(RestartSamba), 0);
+    AtWork office(Office, [] {
+        LogIn(SystemManager);
+        EXPECT_TRUE(Pay("meanwhile", 200));
+    });
+    EXPECT_EQ(office.End(), 0);
+    EXPECT_EQ(system("ip link set server up"), 0);
+    EXPECT_EQ(yard.End(), 0);
+}

@@ -234,6 +234,12 @@ DatabaseError Database::Problem(int code, const QString& path) const {
         advice =
             QStringLiteral(", so nothing was saved.  Please check the network connection, the free space "
                            "there and your right to write, and try again.");
+        if (std::exchange(MayHaveOverwritten, false))
+            advice += QStringLiteral(
+                "\n\nOthers have worked on while this computer was cut off, and may have lost some of it "
+                "now.  "
+                "Please ask them to look at what they have saved last.  If anything is missing, or a report "
+                "doesn't agree, restore the last backup.");
         break;
     case SQLITE_BUSY:
     case SQLITE_LOCKED:

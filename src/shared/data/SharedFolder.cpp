@@ -241,10 +241,23 @@ bool HasLostLocks() {
     });
 }
 
+// By others, who have undone the save. While this program has the journal open, Linux keeps its former length.
+bool IsEmptied(const QByteArray& journal) {
+    const int file = realOpen(journal.constData(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW, 0);
+    if (file < 0) return false;
+    ForgetWhatIsRead(file);
+    char first = 0;
+    const ssize_t length = pread(file, &first, 1, 0);
+    realClose(file);
+    return length >= 0 && first == 0;
+}
+
 int Fail() {
     for (const auto& [file, open] : files) {
         if (open.Saves) fsync(file); // before it is undone, not when Linux finds the time
         ForgetWhatIsRead(file);      // a colleague has changed it
+        const bool isCutOff = open.Saves && open.First && !open.Begins && HasLostLocks();
+        MayHaveOverwritten = MayHaveOverwritten || (isCutOff && IsEmptied(open.Name + "-journal"));
     }
     errno = EIO;
     return -1;
@@ -274,11 +287,12 @@ ssize_t Write(int file, const void* from, size_t size, off_t to) {
     OpenFile& own = found->second;
     // Whoever was cut off may have lost his locks to a colleague who has saved since. An NFS server doesn't tell, but Linux then
     // reads nothing for him. His journal holds former pages, and must not be taken for half a save.
-    if (std::exchange(own.Begins, false) && own.First &&
+    if (own.Begins && own.First &&
         (HasLostLocks() || MarkOf(file).value_or(Mark()).Count != own.First->Count)) {
         Remove((own.Name + "-journal").constData());
         return Fail();
     }
+    own.Begins = false;
     if (HasLostLocks()) return Fail();
     std::vector<uchar> first;
     if (isFirst && own.Undoes) {
