@@ -1483,13 +1483,15 @@ TEST_F(CompanyFileTest, ARepairNamesTheTablesOfWhichAnotherFileHasTakenThePlace)
 TEST_F(CompanyFileTest, ASectorThatReadsAsOnesGivesNoAccountWrongBalances) {
     EndSession();
     QByteArray books = Content(InData("TW002.MDB"));
-    const qsizetype balances = (books.indexOf("Accounts ReceivablePD") / 512 + 1) * 512;
+    const qsizetype balances = (books.indexOf("Cash - Payroll AccountPD") / 512 + 1) * 512;
+    ASSERT_NE(balances % 4096, 0)
+        << "They no longer reach into the next sector of their page: take another account";
     WriteFile(InData("TW002.MDB"), books.replace(balances, 512, QByteArray(512, '\xff')));
     NoteActivity(); // after a crash the file is tested
     EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Damaged);
     EXPECT_TRUE(RepairCompany().Report.contains(u"missing in: GL Accounts."));
     Open();
-    EXPECT_FALSE(clsGLAccount().Read("=", 11000));
+    EXPECT_FALSE(clsGLAccount().Read("=", 10200));
 }
 
 TEST_F(CompanyFileTest, RepairKeepsAllRowsThatCanBeReadAndNothingElse) {
