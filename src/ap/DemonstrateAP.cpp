@@ -171,7 +171,7 @@ Bills BillsOf(const QDate& month) {
          {std::tuple{40300, "PRAIRI", "Materials"},
           {40400, subcontractors[month.month() % 6], "Work on several lots"},
           {40500, "HEART", "Equipment rental"},
-          {40600, "CITYSP", "Permits and fees"}})
+          {40600, "CITYSP", "Permits and Fees"}})
         Add(bills, {.Name = name,
                     .Vendor = vendor,
                     .Account = account,

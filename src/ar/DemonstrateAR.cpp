@@ -45,7 +45,7 @@ const Customer Customers[] = {
     {"KOWALS", "1016", "Anita Kowalski", "3300 Wabash Avenue", "2175550216", "anita@kowalski.example", "", 10,
      0, HomeIncome},
     {"LAKEVW", "2003", "Lakeview Dental Associates", "1500 Lakeview Court", "2175550262",
-     "office@lakeviewdental.example", "Invoices by the 25th are paid on the 10th.", 0, 10, CommercialIncome},
+     "office@lakeviewdental.example", "Pays on the 25th.", 0, 25, CommercialIncome},
     {"OAKTER", "4010", "Oak Terrace Condominiums", "2600 Oak Terrace", "2175550275",
      "manager@oakterrace.example", "Name the unit on every invoice.", 30, 0, ServiceIncome},
     {"PARKSD", "", "Parkside Apartments", "75 Parkside Drive", "2175550248", "", "", 30, 0, RemodelingIncome},
@@ -121,7 +121,7 @@ struct Bill {
 const Bill Processed[] = {
     {"HALL", "Framing and roof completed", 10, HomeIncome, 37700, 0, 0, 0, {}},
     {"LAKEVW", "Foundation and steel", 10, CommercialIncome, 61200, 0, 10, 0, {}},
-    {"HARPER", "Kitchen remodel, last payment", 10, RemodelingIncome, 16300, 0, 0, 5000, {}},
+    {"HARPER", "Kitchen remodel, third payment", 10, RemodelingIncome, 16300, 0, 0, 5000, {}},
     {"OAKTER", "Unit 14: balcony door", 7, ServiceIncome, 449, 0, 0, 0, {{"TRIP", 1}, {"CARP", 8}}},
     {"SCHOOL", "Gymnasium ceiling", 9, ServiceIncome, 1330, 0, 0, 0, {{"CARP", 20}, {"LIFT", 2}}},
 };
@@ -178,7 +178,7 @@ void BillWork(const Customer& plan, const QDate& date, int income, const QString
     invoice.AddNew();
     invoice.Customer = customer.Customer;
     invoice.Invoice = QString::number(++InvoiceNumber);
-    invoice.Job = customer.Job;
+    if (clsJCJob job; job.Read("=", customer.Job()) && job.StartDate() <= date) invoice.Job = job.Job;
     invoice.Summary = summary;
     invoice.InvoiceDate = date;
     invoice.DueDate = customer.DueDate(date);

@@ -300,6 +300,7 @@ void PostOpeningBalances() {
                  {CommonStock, Money(-50000)}});
 }
 
+// Until August a service did the payroll, so the payroll module begins in September.
 void PostPayroll(const QDate& month) {
     const QDate payday = month.addDays(25);
     const Money onJobs = PostWages(month),
@@ -310,7 +311,7 @@ void PostPayroll(const QDate& month) {
                               gross.Times(0.02)};
     Money net = gross;
     for (const Money amount : withheld) net -= amount;
-    Post("PR", payday, QStringLiteral("Payroll"),
+    Post("GJ", payday, QStringLiteral("Payroll, paid by the payroll service"),
          {{DirectLabor, labor},
           {OfficeSalaries, salaries},
           {FederalTaxWithheld, -withheld[0]},
@@ -321,7 +322,7 @@ void PostPayroll(const QDate& month) {
           {PayrollCash, -net}});
     for (const auto& [expense, wages] :
          {std::pair{DirectPayrollTaxes, labor}, {OfficePayrollTaxes, salaries}})
-        PostAgainst(expense, "PR", payday, QStringLiteral("Employer's payroll taxes"),
+        PostAgainst(expense, "GJ", payday, QStringLiteral("Employer's payroll taxes"),
                     {{FICAPayable, -wages.Times(0.062)},
                      {MedicarePayable, -wages.Times(0.0145)},
                      {FederalUnemployment, -wages.Times(0.003)},
@@ -435,6 +436,8 @@ void DemonstrateGLMonth(const QDate& month) {
 void DemonstrateOpenMonth() {
     SetBudgets();
     PostTaxDeposits(OpenMonth);
+    Post("GJ", OpenMonth.addDays(6), QStringLiteral("Transfer to payroll account"),
+         {{PayrollCash, 15000_usd}, {OperatingCash, Money(-15000)}});
     Post("GJ", OpenMonth.addDays(9), QStringLiteral("Service calls paid on the spot"),
          {{OperatingCash, 8460_usd}, {TimeAndMaterialIncome, Money(-8460)}});
     Post("GJ", OpenMonth.addDays(9), QStringLiteral("Materials for service calls"),

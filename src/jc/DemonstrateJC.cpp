@@ -169,6 +169,15 @@ const JobPlan Jobs[] = {
      {2010, 7, 12},
      0.4,
      "200 250 300 500"},
+    {"3028",
+     "",
+     "Grant Street Locker Rooms",
+     "415 Grant Street",
+     "Grant Street School",
+     91500,
+     {2010, 6, 21},
+     0.5,
+     "200 250 300 400 410 500"},
     {"4010", "", "Service and Repair 2010", "", "", 0, {2010, 1, 4}, 1.6, "100 200 250 300 500 700 900"},
 };
 
@@ -228,7 +237,7 @@ void AddCategories(const clsJCJob& job, const JobPlan& plan) {
     double shares = 0;
     for (const Trade& trade : Trades)
         if (!without.contains(QLatin1String(trade.Category))) shares += trade.Share;
-    const double costs = plan.Contract ? plan.Contract * 0.76 : 60000;
+    const double costs = plan.Contract ? plan.Contract * 0.76 : 90000;
     for (const Trade& trade : Trades) {
         if (without.contains(QLatin1String(trade.Category))) continue;
         const Money budget(qRound(costs * trade.Share / shares / 50) * 50.0);
