@@ -32,7 +32,7 @@ const Vendor Vendors[] = {
      {2011, 3, 31}},
     {"CITYSP", "", "2175550101", "", "permits@springfield.example", "", "", {}},
     {"COLOR", "37-0000187", "", "2175550188", "rita@colorcraft.example", "", "5474", {2011, 1, 15}},
-    {"FINELN", "37-0000139", "2175550140", "2175550141", "joe@fineline.example", "", "5445", {2010, 8, 31}},
+    {"FINELN", "37-0000139", "2175550140", "2175550141", "joe@fineline.example", "", "5445", {2010, 9, 5}},
     {"HEART", "37-0000162", "2175550163", "", "rentals@heartwood.example", "", "", {}},
     {"KESSLR", "37-0000175", "", "2175550176", "dan@kessler.example", "", "6217", {2011, 5, 1}},
     {"MIDLND", "37-0000121", "2175550122", "", "dispatch@midfield.example", "", "5221", {2010, 12, 31}},

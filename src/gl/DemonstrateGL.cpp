@@ -121,16 +121,16 @@ constexpr ChartLine Chart[] = {
     {InterestIncome, 'P', 'C', "Interest Income", 60},
     {39999, 'T', 'C', "TOTAL INCOME", 0, false, 30000},
     {40000, 'H', 'D', "COST OF CONSTRUCTION"},
-    {DirectLabor, 'P', 'D', "Direct Labor", 52000, true},
-    {DirectPayrollTaxes, 'P', 'D', "Payroll Taxes - Direct Labor", 4760, true},
-    {Materials, 'P', 'D', "Materials", 88000, true},
-    {Subcontractors, 'P', 'D', "Subcontractors", 104000, true},
+    {DirectLabor, 'P', 'D', "Direct Labor", 19000, true},
+    {DirectPayrollTaxes, 'P', 'D', "Payroll Taxes - Direct Labor", 1740, true},
+    {Materials, 'P', 'D', "Materials", 102000, true},
+    {Subcontractors, 'P', 'D', "Subcontractors", 123000, true},
     {EquipmentRental, 'P', 'D', "Equipment Rental", 7000, true},
     {OtherJobCosts, 'P', 'D', "Job Costs", 4500, true},
     {49000, 'T', 'D', "TOTAL COST OF CONSTRUCTION", 0, false, 40000},
     {49900, 'T', 'C', "GROSS PROFIT", 0, false, 30000},
     {50000, 'H', 'D', "OPERATING EXPENSES"},
-    {OfficeSalaries, 'P', 'D', "Office Salaries", 21000},
+    {OfficeSalaries, 'P', 'D', "Office Salaries", 20370},
     {OfficePayrollTaxes, 'P', 'D', "Payroll Taxes - Office", 1920},
     {PaidLeave, 'P', 'D', "Vacation, Sick and Personal Pay"},
     {Rent, 'P', 'D', "Rent", 3200},
@@ -300,7 +300,7 @@ void PostOpeningBalances() {
                  {CommonStock, Money(-50000)}});
 }
 
-// Until August a service did the payroll, so the payroll module begins in September.
+// Until August a service did the payroll. Payroll has only the sums of its quarters.
 void PostPayroll(const QDate& month) {
     const QDate payday = month.addDays(25);
     const Money onJobs = PostWages(month),
@@ -410,7 +410,7 @@ void SetBudgets() {
 
 Money DemonstrationAmount(int number, const QDate& month) {
     const Money budget = Budget(Line(number), month);
-    if (number == Rent) return budget;
+    if (number == Rent || number == OfficeSalaries) return budget;
     const quint32 mixed =
         quint32(month.year() * 12 + month.month()) * 2246822519u + quint32(number) * 2654435761u;
     return budget.Times(1 + (int((mixed >> 16) % 1201) - 600) / 10000.0);

@@ -51,14 +51,14 @@ constexpr Trade Trades[] = {
     {"250", "Equipment Rental", 'E', "HEART", 40500, 0.02, 1, 12},
     {"300", "Foundation and Flatwork", 'S', "MIDLND", 40400, 0.11, 3, 4},
     {"400", "Framing Materials", 'M', "PRAIRI", 40300, 0.18, 6, 5},
-    {"410", "Framing Labor", 'L', "PAYROL", 40100, 0.13, 7, 6},
+    {"410", "Framing Labor", 'L', "PAYROL", 40100, 0.045, 5, 14},
     {"500", "Roofing and Siding", 'S', "OAKES", 40400, 0.08, 12, 4},
     {"600", "Plumbing", 'S', "TRICTY", 40400, 0.08, 12, 12},
     {"610", "Heating and Air Conditioning", 'S', "SUMMIT", 40400, 0.06, 13, 10},
     {"620", "Electrical", 'S', "BRIGHT", 40400, 0.07, 14, 11},
     {"700", "Drywall", 'S', "FINELN", 40400, 0.06, 19, 4},
     {"800", "Cabinets and Trim", 'M', "PRAIRI", 40300, 0.08, 23, 4},
-    {"810", "Finish Carpentry", 'L', "PAYROL", 40100, 0.05, 23, 5},
+    {"810", "Finish Carpentry", 'L', "PAYROL", 40100, 0.022, 19, 9},
     {"900", "Painting", 'S', "COLOR", 40400, 0.02, 26, 3},
 };
 
@@ -130,7 +130,7 @@ const JobPlan Jobs[] = {
      "1120 Cedar Street",
      "Cedar Street Properties",
      640000,
-     {2010, 2, 15},
+     {2010, 3, 8},
      1.2,
      ""},
     {"2003",
@@ -157,7 +157,7 @@ const JobPlan Jobs[] = {
      "508 Bryn Court",
      "Ray and Teresa Delgado",
      148000,
-     {2010, 5, 17},
+     {2010, 4, 19},
      0.6,
      "200"},
     {"3027",
@@ -237,7 +237,7 @@ void AddCategories(const clsJCJob& job, const JobPlan& plan) {
     double shares = 0;
     for (const Trade& trade : Trades)
         if (!without.contains(QLatin1String(trade.Category))) shares += trade.Share;
-    const double costs = plan.Contract ? plan.Contract * 0.76 : 90000;
+    const double costs = plan.Contract ? plan.Contract * 0.75 : 90000;
     for (const Trade& trade : Trades) {
         if (without.contains(QLatin1String(trade.Category))) continue;
         const Money budget(qRound(costs * trade.Share / shares / 50) * 50.0);

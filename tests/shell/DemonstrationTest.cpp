@@ -37,6 +37,7 @@ TEST_F(ProgramTest, TheDemonstrationsModulesAgreeWithItsLedger) {
         EXPECT_TRUE(account.IsGLPostingAccount(number));
         return account.Balance(monthsBack)();
     };
+    Money wages; // that the payroll service has paid
     for (int monthsBack = 0; monthsBack < clsGLAccount::MonthsKept; ++monthsBack) {
         const QDate month = QDate(2010, 9, 1).addMonths(-monthsBack), end = month.addMonths(1).addDays(-1);
         SCOPED_TRACE(qPrintable(DateText(end)));
@@ -48,5 +49,13 @@ TEST_F(ProgramTest, TheDemonstrationsModulesAgreeWithItsLedger) {
         Money costs;
         for (const int account : {40100, 40300, 40400, 40500, 40600}) costs += balance(account, monthsBack);
         EXPECT_EQ(JobCosts(month), costs);
+        wages += balance(40100, monthsBack) + balance(50100, monthsBack);
     }
+    // A cent of each quarter may be lost when its employees share it.
+    const Money paid =
+        CompanyDatabase()
+            .QueryValue(QStringLiteral("SELECT sum(\"Regular pay\") FROM \"PR Time card header\" "
+                                       "WHERE \"Check date\" < '2010-09-01'"))
+            .ToMoney();
+    EXPECT_LE((paid - wages).Abs(), 0.10_usd);
 }
