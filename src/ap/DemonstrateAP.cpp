@@ -84,23 +84,32 @@ void DescribeVendors() {
     }
 }
 
-// What the office and the yard need each month. Insurance is paid for a quarter.
-struct Supplier {
-    int Account;
-    const char *Code, *Name, *Address, *Phone, *Description;
-};
 constexpr int PrepaidInsurance = 13000, RetainedEarnings = 28000;
+
+// What the office and the yard need each month. Insurance is paid for a quarter, and most of the rest by card.
+struct Supplier {
+    const char *Code, *Name, *Address, *Phone, *Description;
+    QList<int> Accounts;
+};
 const Supplier Suppliers[] = {
-    {50400, "PARKWY", "Parkway Properties", "1190 Industrial Parkway", "2175550401", "Rent, office and yard"},
-    {50500, "CLIGHT", "City Light & Water", "300 Municipal Plaza", "2175550402", "Electricity and water"},
-    {50600, "PRTEL", "Prairieland Telephone", "52 Monroe Street", "2175550403", "Telephone and internet"},
-    {50800, "FLEET", "Northside Fuel & Truck Service", "2700 Peoria Road", "2175550404", "Fuel and repairs"},
-    {50900, "TOOLS", "Sawhorse Tool Supply", "815 Stevenson Drive", "2175550405", "Small tools"},
-    {51000, "HOMES", "Homes & Gardens Weekly", "9 Old Capitol Square", "2175550406", "Advertisements"},
-    {51100, "PAPER", "Clayton Office Supply", "640 East Adams Street", "2175550407", "Office supplies"},
-    {51200, "DUNHAM", "Dunham & Reed, CPAs", "1 Old State Plaza", "2175550408", "Bookkeeping review"},
-    {PrepaidInsurance, "SANGAM", "Sangamon Mutual", "1 Old State Plaza", "2175550190",
-     "Premium for the quarter"},
+    {"CARD",
+     "Old State Bank Card Center",
+     "20 Old State Plaza",
+     "2175550402",
+     "Business card",
+     {50500, 50600, 50800, 50900, 51000, 51100, 51200}},
+    {"PARKWY",
+     "Parkway Properties",
+     "1190 Industrial Parkway",
+     "2175550401",
+     "Rent, office and yard",
+     {50400}},
+    {"SANGAM",
+     "Sangamon Mutual",
+     "1 Old State Plaza",
+     "2175550190",
+     "Premium for the quarter",
+     {PrepaidInsurance}},
 };
 
 void AddSuppliers() {
@@ -155,15 +164,16 @@ Bills BillsOf(const QDate& month) {
         Add(bills, cost);
         ofJobs[cost.Account] += cost.Amount;
     }
-    for (const Supplier& from : Suppliers) {
-        const bool isQuarterly = from.Account == PrepaidInsurance;
-        if (isQuarterly && month.month() % 3 != 1) continue;
-        Add(bills, {.Name = from.Description,
-                    .Vendor = from.Code,
-                    .Account = from.Account,
-                    .Date = month.addDays(from.Account / 100 % 25),
-                    .Amount = isQuarterly ? 7200_usd : DemonstrationAmount(from.Account, month)});
-    }
+    for (const Supplier& from : Suppliers)
+        for (const int account : from.Accounts) {
+            const bool isQuarterly = account == PrepaidInsurance;
+            if (isQuarterly && month.month() % 3 != 1) continue;
+            Add(bills, {.Name = from.Description,
+                        .Vendor = from.Code,
+                        .Account = account,
+                        .Date = month.addDays(4),
+                        .Amount = isQuarterly ? 7200_usd : DemonstrationAmount(account, month)});
+        }
     // Jobs that were done by the end of 2009 are not on file any more.
     if (month.year() > 2009) return bills;
     const char* const subcontractors[] = {"MIDLND", "BRIGHT", "TRICTY", "OAKES", "SUMMIT", "FINELN"};
