@@ -136,9 +136,10 @@ void Add(Bills& bills, const JobCost& cost) {
     if (invoice.Vendor().isEmpty()) {
         clsAPVendor vendor;
         Require(vendor.Read("=", cost.Vendor));
-        const int month = cost.Date.year() * 12 + cost.Date.month();
-        invoice.Begin(vendor,
-                      QString::number(cost.Vendor[1].unicode() * 100 + month % 100)); // a series of its own
+        // Each vendor has a series of its own.
+        const int series = cost.Vendor[0].unicode() + cost.Vendor[2].unicode(),
+                  month = cost.Date.year() * 12 + cost.Date.month();
+        invoice.Begin(vendor, QString::number(series * 100 + month % 100));
         invoice.DiscountRate = invoice.RetainageRate = 0;
         invoice.Description = cost.Name;
         const QDate next = cost.Date.addMonths(1);
@@ -319,7 +320,7 @@ void DemonstrateAPMonth(const QDate& month) {
     if (!isOpening) PayMonth(lastDay);
     APInvoiceRun run;
     run.Date = isOpening ? ControlInfo().EarliestGLPostingDate() : lastDay;
-    std::map<QString, clsAPInvoice> bills = BillsOf(month);
+    Bills bills = BillsOf(month);
     Require(run.Process([&](const APInvoiceRun::Take& take) {
         for (auto& [vendor, invoice] : bills) {
             if (isOpening) // its costs belong to the year before
