@@ -5,11 +5,13 @@
 #include "ap/APInvoiceRun.h"
 #include "ap/APQuickCheck.h"
 #include "ap/clsAPCheck.h"
+#include "gl/DemonstrateGL.h"
 #include "gl/GLProcess.h"
-#include "jc/clsJCCategory.h"
+#include "jc/DemonstrateJC.h"
 #include "jc/clsJCDetail.h"
 #include "jc/clsJCPayment.h"
 #include "shared/Demonstrate.h"
+#include "shared/Session.h"
 #include "shared/clsControlInfo.h"
 
 namespace {
@@ -30,7 +32,7 @@ const Vendor Vendors[] = {
      {2011, 3, 31}},
     {"CITYSP", "", "2175550101", "", "permits@springfield.example", "", "", {}},
     {"COLOR", "37-0000187", "", "2175550188", "rita@colorcraft.example", "", "5474", {2011, 1, 15}},
-    {"FINELN", "37-0000139", "2175550140", "2175550141", "joe@fineline.example", "", "5445", {2010, 8, 31}},
+    {"FINELN", "37-0000139", "2175550140", "2175550141", "joe@fineline.example", "", "5445", {2010, 9, 5}},
     {"HEART", "37-0000162", "2175550163", "", "rentals@heartwood.example", "", "", {}},
     {"KESSLR", "37-0000175", "", "2175550176", "dan@kessler.example", "", "6217", {2011, 5, 1}},
     {"MIDLND", "37-0000121", "2175550122", "", "dispatch@midfield.example", "", "5221", {2010, 12, 31}},
@@ -82,61 +84,111 @@ void DescribeVendors() {
     }
 }
 
-// What the jobs have cost so far came as invoices, and was paid at the end of each month.
-void AddPaidInvoice(const clsJCDetail& cost, int check) {
-    const QDate paid(cost.InvoiceDate().year(), cost.InvoiceDate().month(), cost.InvoiceDate().daysInMonth());
-    clsAPInvoice invoice;
-    if (!invoice.Read("=", cost.Vendor(), cost.Invoice(), clsAPInvoice::Processed)) {
-        invoice.AddNew();
-        invoice.Vendor = cost.Vendor();
-        invoice.Invoice = cost.Invoice();
-        invoice.InvType = clsAPInvoice::Processed;
-        invoice.Paid = true;
-        invoice.InvoiceDate = invoice.DiscountExpires = invoice.DateProcessed = cost.InvoiceDate();
-        invoice.PayDate = paid;
-        clsAPPayment& payment = invoice.Payments.Add();
-        payment.Check = check;
-        payment.CheckDate = paid;
-    }
-    clsJCCategory category;
-    Require(category.Read("=", cost.Job(), cost.Category()));
-    if (invoice.Description().isEmpty()) invoice.Description = category.Name();
-    invoice.Gross = invoice.Gross() + cost.Amount();
-    clsAPLine& line = invoice.Lines.Add();
-    line.Line = invoice.NextLineNumber();
-    line.Account = category.Account();
-    line.Job = cost.Job();
-    line.Category = cost.Category();
-    line.Class = cost.Class();
-    line.Amount = line.PaymentAmount = cost.Amount();
-    clsAPJCPayment& part = line.Payments.Add();
-    part.Line = line.Line();
-    part.Check = check;
-    part.Amount = cost.Amount();
-    clsAPPayment& payment = invoice.Payments().front();
-    payment.Amount = payment.Amount() + cost.Amount();
-    invoice.SaveWhole();
+constexpr int PrepaidInsurance = 13000, RetainedEarnings = 28000;
 
-    clsAPCheck written;
-    if (!written.Read("=", check)) {
-        written.AddNew();
-        written.Check = check;
-        written.Vendor = cost.Vendor();
-        written.CheckDate = paid;
-        written.Printed = true;
-        written.Cleared = paid < QDate(2010, 7, 31);
+// What the office and the yard need each month. Insurance is paid for a quarter, and most of the rest by card.
+struct Supplier {
+    const char *Code, *Name, *Address, *Phone, *Description;
+    QList<int> Accounts;
+};
+const Supplier Suppliers[] = {
+    {"CARD",
+     "Old State Bank Card Center",
+     "20 Old State Plaza",
+     "2175550402",
+     "Business card",
+     {50500, 50600, 50800, 50900, 51000, 51100, 51200}},
+    {"PARKWY",
+     "Parkway Properties",
+     "1190 Industrial Parkway",
+     "2175550401",
+     "Rent, office and yard",
+     {50400}},
+    {"SANGAM",
+     "Sangamon Mutual",
+     "1 Old State Plaza",
+     "2175550190",
+     "Premium for the quarter",
+     {PrepaidInsurance}},
+};
+
+void AddSuppliers() {
+    for (const Supplier& plan : Suppliers) {
+        clsAPVendor vendor;
+        vendor.AddNew();
+        vendor.Vendor = plan.Code;
+        vendor.Name = plan.Name;
+        vendor.Address1 = plan.Address;
+        vendor.City = "Springfield";
+        vendor.State = "IL";
+        vendor.Zip = "62703";
+        vendor.Phone1 = FormatPhone(QString::fromLatin1(plan.Phone));
+        vendor.DaysForPayment = 30;
+        Require(vendor.Save());
     }
-    written.Amount = written.Amount() + cost.Amount();
-    Require(written.Save());
 }
 
-void AddPaidInvoices() {
-    clsJCPayment payment;
-    clsJCDetail cost;
-    for (const clsJCPayment& paid : Each(payment)) {
-        Require(cost.Read("=", paid.Job(), paid.Category(), paid.Class(), paid.Vendor(), paid.Invoice()));
-        AddPaidInvoice(cost, paid.Check());
+using Bills = std::map<QString, clsAPInvoice>; // of a month, one from each vendor
+
+void Add(Bills& bills, const JobCost& cost) {
+    if (cost.Amount <= Money()) return;
+    clsAPInvoice& invoice = bills[cost.Vendor];
+    if (invoice.Vendor().isEmpty()) {
+        clsAPVendor vendor;
+        Require(vendor.Read("=", cost.Vendor));
+        // Each vendor has a series of its own.
+        const int series = cost.Vendor[0].unicode() + cost.Vendor[2].unicode(),
+                  month = cost.Date.year() * 12 + cost.Date.month();
+        invoice.Begin(vendor, QString::number(series * 100 + month % 100));
+        invoice.DiscountRate = invoice.RetainageRate = 0;
+        invoice.Description = cost.Name;
+        const QDate next = cost.Date.addMonths(1);
+        invoice.PayDate = QDate(next.year(), next.month(), next.daysInMonth());
+        SetEntered(invoice);
     }
+    invoice.InvoiceDate = invoice.DiscountExpires = std::max(invoice.InvoiceDate(), cost.Date);
+    invoice.Gross = invoice.Gross() + cost.Amount;
+    clsAPLine& line = invoice.Lines.Add();
+    line.Line = invoice.NextLineNumber();
+    line.Account = cost.Account;
+    line.Job = cost.Job;
+    line.Category = cost.Category;
+    line.Class = cost.Class;
+    line.Amount = cost.Amount;
+}
+
+Bills BillsOf(const QDate& month) {
+    Bills bills;
+    QMap<int, Money> ofJobs;
+    for (const JobCost& cost : JobCostsOf(month)) {
+        if (cost.Class == u"L") continue;
+        Add(bills, cost);
+        ofJobs[cost.Account] += cost.Amount;
+    }
+    for (const Supplier& from : Suppliers)
+        for (const int account : from.Accounts) {
+            const bool isQuarterly = account == PrepaidInsurance;
+            if (isQuarterly && month.month() % 3 != 1) continue;
+            Add(bills, {.Name = from.Description,
+                        .Vendor = from.Code,
+                        .Account = account,
+                        .Date = month.addDays(4),
+                        .Amount = isQuarterly ? 7200_usd : DemonstrationAmount(account, month)});
+        }
+    // Jobs that were done by the end of 2009 are not on file any more.
+    if (month.year() > 2009) return bills;
+    const char* const subcontractors[] = {"MIDLND", "BRIGHT", "TRICTY", "OAKES", "SUMMIT", "FINELN"};
+    for (const auto& [account, vendor, name] :
+         {std::tuple{40300, "PRAIRI", "Materials"},
+          {40400, subcontractors[month.month() % 6], "Work on several lots"},
+          {40500, "HEART", "Equipment rental"},
+          {40600, "CITYSP", "Permits and Fees"}})
+        Add(bills, {.Name = name,
+                    .Vendor = vendor,
+                    .Account = account,
+                    .Date = month.addDays(account / 100 % 25),
+                    .Amount = DemonstrationAmount(account, month) - ofJobs[account]});
+    return bills;
 }
 
 struct Line {
@@ -215,30 +267,40 @@ void ProcessInvoices(const QDate& date) {
     Require(ControlInfo().Update([&](clsControlInfo& information) { information.CompanyDate = today; }));
 }
 
-// Some of the month's bills; their checks are still to be printed.
-void PayInvoices() {
+void PayAll(const QDate& date, const QString& vendors = {}) {
     const clsControlInfo& information = ControlInfo();
     APCheckRun run;
-    run.Date = information.SysDate();
+    run.Date = date;
     run.FirstCheck = information.NextCheckNumber();
     run.CashAccount = information.APCashAccount();
     run.PayablesAccount = information.APAccount();
     run.DiscountsAccount = information.APDiscountsEarnedAccount();
-    APCheckFilter filter;
-    filter.Vendors = "HEART, SUMMIT, TRICTY";
-    for (const APUnpaidInvoice& invoice : filter.Invoices())
+    for (const APInvoiceKey& invoice : clsAPInvoice().UnpaidInvoices(vendors))
         run.Choices.append({invoice.Vendor, invoice.Invoice, APCheckRun::Pay});
-    Require(run.Process() && run.Checks == 3);
-    clsJCPayment().ClearPrintFlag();
-    Require(ProcessGLPostings(CountGLPostings().AP, 0, 0, 0));
+    Require(run.Process());
+}
+
+// What was billed in the month before is paid on a month's last day.
+void PayMonth(const QDate& lastDay) {
+    const int first = ControlInfo().NextCheckNumber();
+    PayAll(lastDay);
+    for (int number = first; number < ControlInfo().NextCheckNumber(); ++number) {
+        clsAPCheck check;
+        Require(check.Read("=", number));
+        check.Printed = true;
+        check.Cleared = lastDay < QDate(2010, 7, 31); // the bank's next statement has the others
+        Require(check.Save());
+    }
 }
 
 // The drywaller fetched a check at the office.
 void WriteQuickCheck() {
     APQuickCheck check;
-    Require(check.ChooseNumber(ControlInfo().NextCheckNumber()) && check.Open(QStringLiteral("FINELN")) &&
-            check.Invoices.size() == 1);
-    check.PayInFull(check.Invoices[0]);
+    Require(check.ChooseNumber(ControlInfo().NextCheckNumber()) && check.Open(QStringLiteral("FINELN")));
+    check.PayInFull(
+        *std::find_if(check.Invoices.begin(), check.Invoices.end(), [](const APQuickInvoice& open) {
+            return open.Description == u"Kitchen ceiling and walls";
+        }));
     check.Note = "Kitchen, 3027";
     Require(check.Process());
     clsJCPayment().ClearPrintFlag();
@@ -247,14 +309,34 @@ void WriteQuickCheck() {
 
 } // namespace
 
-void DemonstrateAP() {
-    Transaction transaction(CompanyDatabase());
+void BeginAP() {
     DescribeVendors();
-    AddPaidInvoices();
-    transaction.Commit();
+    AddSuppliers();
+}
+
+void DemonstrateAPMonth(const QDate& month) {
+    const QDate lastDay = month.addMonths(1).addDays(-1);
+    const bool isOpening = lastDay < ControlInfo().EarliestGLPostingDate();
+    if (!isOpening) PayMonth(lastDay);
+    APInvoiceRun run;
+    run.Date = isOpening ? ControlInfo().EarliestGLPostingDate() : lastDay;
+    Bills bills = BillsOf(month);
+    Require(run.Process([&](const APInvoiceRun::Take& take) {
+        for (auto& [vendor, invoice] : bills) {
+            if (isOpening) // its costs belong to the year before
+                for (clsAPLine& line : invoice.Lines()) line.Account = RetainedEarnings;
+            take(invoice);
+        }
+    }));
+}
+
+void DemonstrateAP() {
     for (const Bill& bill : Processed) Enter(bill);
     ProcessInvoices(QDate(2010, 9, 10));
-    PayInvoices();
+    // Some of what is owed; the checks are still to be printed.
+    PayAll(ControlInfo().SysDate(), QStringLiteral("HEART, SUMMIT, TRICTY"));
+    clsJCPayment().ClearPrintFlag();
+    Require(ProcessGLPostings(CountGLPostings().AP, 0, 0, 0));
     WriteQuickCheck();
     for (const Bill& bill : Waiting) Enter(bill);
 }

@@ -6,6 +6,7 @@
 #include "ar/InvoiceEntry.h"
 #include "ar/clsARCustomer.h"
 #include "ar/clsARRecurringInvoice.h"
+#include "gl/DemonstrateGL.h"
 #include "gl/GLProcess.h"
 #include "jc/clsJCJob.h"
 #include "po/clsPOCatalog.h"
@@ -19,25 +20,44 @@ enum Accounts {
     HomeIncome = 30100,
     RemodelingIncome = 30200,
     CommercialIncome = 30300,
-    ServiceIncome = 30400
+    ServiceIncome = 30400,
+    RetainedEarnings = 28000
 };
 
 struct Customer {
     const char *Code, *Job, *Name, *Address, *Phone, *Email, *Note;
-    int DueIn, DueOn;
+    int DueIn, DueOn, Income;
 };
 const Customer Customers[] = {
+    {"CEDAR", "2002", "Cedar Street Properties", "90 Cedar Street", "2175550268",
+     "billing@cedarstreet.example", "", 0, 20, CommercialIncome},
+    {"COUNTY", "", "Sangamon Schools", "1 County Square", "2175550290", "", "", 30, 0, CommercialIncome},
+    {"DELGAD", "3026", "Ray and Teresa Delgado", "508 Bryn Court", "2175550251", "delgado@example.com", "",
+     10, 0, RemodelingIncome},
+    {"FAIRHV", "2001", "Fairhaven Partners", "14 Fairhaven Road", "2175550266", "office@fairhaven.example",
+     "Holds back 10% until the inspection.", 0, 20, CommercialIncome},
     {"HALL", "1015", "Marcus Hall", "77 Ridgely Avenue", "2175550231", "mhall@example.com",
-     "Ask for the inspector's report before each draw.", 10, 0},
-    {"HARPER", "3027", "Linda Harper", "39 Westgate Place", "2175550247", "linda@harper.example", "", 10, 0},
+     "Ask for the inspector's report before each draw.", 10, 0, HomeIncome},
+    {"HARPER", "3027", "Linda Harper", "39 Westgate Place", "2175550247", "linda@harper.example", "", 10, 0,
+     RemodelingIncome},
     {"KELLER", "1014", "Steven and Ann Keller", "902 South Park Street", "2175550218", "keller@example.com",
-     "", 10, 0},
+     "", 10, 0, HomeIncome},
+    {"KOWALS", "1016", "Anita Kowalski", "3300 Wabash Avenue", "2175550216", "anita@kowalski.example", "", 10,
+     0, HomeIncome},
     {"LAKEVW", "2003", "Lakeview Dental Associates", "1500 Lakeview Court", "2175550262",
-     "office@lakeviewdental.example", "Invoices by the 25th are paid on the 10th.", 0, 10},
+     "office@lakeviewdental.example", "Pays on the 25th.", 0, 25, CommercialIncome},
     {"OAKTER", "4010", "Oak Terrace Condominiums", "2600 Oak Terrace", "2175550275",
-     "manager@oakterrace.example", "Name the unit on every invoice.", 30, 0},
+     "manager@oakterrace.example", "Name the unit on every invoice.", 30, 0, ServiceIncome},
+    {"PARKSD", "", "Parkside Apartments", "75 Parkside Drive", "2175550248", "", "", 30, 0, RemodelingIncome},
+    {"RIDGE", "", "Maple Ridge Homes, LLC", "200 Maple Ridge Drive", "2175550210", "",
+     "Bought the houses on lots 1 to 11.", 30, 0, HomeIncome},
     {"SCHOOL", "4010", "Grant Street School", "415 Grant Street", "2175550283", "",
-     "Purchase order required.", 30, 0},
+     "Purchase order required.", 30, 0, ServiceIncome},
+    {"STONE", "1013", "Paula and Jim Stone", "1804 Holmes Avenue", "2175550214", "pstone@example.com", "", 10,
+     0, HomeIncome},
+    {"WARD", "1012", "Dennis Ward", "206 Maple Ridge Drive", "2175550212", "dward@example.com", "", 10, 0,
+     HomeIncome},
+    {"WHITCB", "3025", "Ruth Whitcomb", "17 Orchard Hill", "2175550244", "", "", 10, 0, RemodelingIncome},
 };
 
 struct Item {
@@ -87,65 +107,6 @@ void AddItems() {
     }
 }
 
-// A draw that was billed at the end of a month and paid three weeks later.
-void AddPaidDraw(const clsARCustomer& customer, int number, const QDate& date, Money amount, int income) {
-    clsARInvoice invoice;
-    invoice.AddNew();
-    invoice.Customer = customer.Customer;
-    invoice.Invoice = QString::number(number);
-    invoice.Processed = clsARInvoice::ProcessedCopy;
-    invoice.Job = customer.Job;
-    invoice.Summary = QStringLiteral("Work completed in ") + MonthText(date);
-    invoice.InvoiceDate = invoice.DateProcessed = date;
-    invoice.DueDate = customer.DueDate(date);
-    ProposeARAccounts(invoice);
-    invoice.IncomeAccount = income;
-    invoice.Amount = amount;
-    invoice.RetainageRateEntered = invoice.SalesTaxRateEntered = true;
-    invoice.FollowRates();
-    invoice.Paid = true;
-    SetEntered(invoice);
-    clsARReceipt receipt;
-    receipt.AddNew();
-    receipt.Customer = customer.Customer;
-    receipt.Check = QString::number(number * 3 % 9000 + 1000);
-    receipt.CheckDate = receipt.DepositDate = std::min(date.addDays(21), QDate(2010, 8, 31));
-    receipt.Amount = invoice.NetAmount();
-    receipt.Applied = receipt.FirstRecord = true;
-    receipt.Cleared = receipt.DepositDate() < QDate(2010, 8, 1);
-    SetEntered(receipt);
-    Require(receipt.Save());
-    clsARPayment& payment = invoice.Payments.Add();
-    payment.Receipt = receipt.Receipt;
-    payment.Amount = receipt.Amount;
-    invoice.SaveWhole();
-
-    clsARCustomer billed;
-    Require(billed.Read("=", customer.Customer()));
-    billed.PurchasesThisYear.Add(invoice.NetAmount());
-    billed.LastActivity = receipt.DepositDate;
-    Require(billed.Save());
-}
-
-// Each contract is billed month by month as its job goes on.
-int AddPaidDraws() {
-    int number = 2010;
-    for (QDate month(2010, 1, 31); month < QDate(2010, 8, 31);
-         month = month.addDays(1).addMonths(1).addDays(-1)) {
-        clsARCustomer row;
-        for (const clsARCustomer& customer : Each(row)) {
-            clsJCJob job;
-            Require(job.Read("=", customer.Job()));
-            const double months = std::ceil(double(job.StartDate().daysTo(job.FinishDate())) / 30);
-            if (job.ContractAmount() < 100000_usd || job.StartDate() > month) continue;
-            AddPaidDraw(customer, ++number, month,
-                        Money(std::round(job.ContractAmount().ToDouble() / months / 100) * 100),
-                        customer.Customer() == u"LAKEVW" ? CommercialIncome : HomeIncome);
-        }
-    }
-    return number;
-}
-
 struct Line {
     const char* Item;
     double Quantity;
@@ -158,9 +119,9 @@ struct Bill {
     QList<Line> Lines;
 };
 const Bill Processed[] = {
-    {"HALL", "Framing and roof completed", 1, HomeIncome, 37700, 0, 0, 0, {}},
-    {"LAKEVW", "Foundation and steel", 1, CommercialIncome, 67300, 0, 10, 0, {}},
-    {"HARPER", "Kitchen remodel, second payment", 3, RemodelingIncome, 16200, 0, 0, 5000, {}},
+    {"HALL", "Framing and roof completed", 10, HomeIncome, 37700, 0, 0, 0, {}},
+    {"LAKEVW", "Foundation and steel", 10, CommercialIncome, 61200, 0, 10, 0, {}},
+    {"HARPER", "Kitchen remodel, third payment", 10, RemodelingIncome, 16300, 0, 0, 5000, {}},
     {"OAKTER", "Unit 14: balcony door", 7, ServiceIncome, 449, 0, 0, 0, {{"TRIP", 1}, {"CARP", 8}}},
     {"SCHOOL", "Gymnasium ceiling", 9, ServiceIncome, 1330, 0, 0, 0, {{"CARP", 20}, {"LIFT", 2}}},
 };
@@ -204,6 +165,92 @@ void Enter(const Bill& bill, int number) {
         Require(entry.TakePayment(wrong));
     }
     Require(entry.Save(wrong));
+}
+
+int InvoiceNumber = 1884; // the last one
+
+void BillWork(const Customer& plan, const QDate& date, int income, const QString& summary, Money amount,
+              double retainage = 0) {
+    if (amount <= Money()) return;
+    clsARCustomer customer;
+    Require(customer.Read("=", plan.Code));
+    clsARInvoice invoice;
+    invoice.AddNew();
+    invoice.Customer = customer.Customer;
+    invoice.Invoice = QString::number(++InvoiceNumber);
+    if (clsJCJob job; job.Read("=", customer.Job()) && job.StartDate() <= date) invoice.Job = job.Job;
+    invoice.Summary = summary;
+    invoice.InvoiceDate = date;
+    invoice.DueDate = customer.DueDate(date);
+    ProposeARAccounts(invoice);
+    invoice.IncomeAccount = income;
+    invoice.Amount = amount;
+    invoice.RetainageRate = retainage;
+    invoice.RetainageRateEntered = invoice.SalesTaxRateEntered = true;
+    invoice.FollowRates();
+    SetEntered(invoice);
+    invoice.SaveWhole();
+}
+
+// Each contract is billed in equal parts, from its first month on. Gives what that is this month.
+Money Draw(const clsJCJob& job, const QDate& month) {
+    const QDate start = job.StartDate();
+    const int parts = int(std::ceil(double(start.daysTo(job.FinishDate())) / 30)),
+              part = (month.year() - start.year()) * 12 + month.month() - start.month() + 1;
+    if (part < 1 || part > parts) return {};
+    const Money equal(std::round(job.ContractAmount().ToDouble() / parts / 100) * 100);
+    return part < parts ? equal : job.ContractAmount() - equal.Times(parts - 1);
+}
+
+// What the customers are billed for a month's work.
+void BillMonth(const QDate& month) {
+    const QDate date = month.addMonths(1).addDays(-1);
+    const bool isOpening = date < ControlInfo().EarliestGLPostingDate();
+    const QString summary = QStringLiteral("Work completed in ") + MonthText(date);
+    QMap<int, Money> drawn;
+    for (const Customer& customer : Customers) {
+        const double retainage = customer.Income == CommercialIncome ? 10 : 0;
+        clsJCJob job;
+        const bool hasJob = job.Read("=", customer.Job) && job.ContractAmount();
+        if (hasJob) {
+            const Money amount = Draw(job, month);
+            BillWork(customer, date, customer.Income, summary, amount, retainage);
+            drawn[customer.Income] += amount;
+        }
+        // Retainage is due when the job is done, or twice a year.
+        if (retainage && (hasJob ? job.FinishDate() < month : month.month() % 6 == 0))
+            BillWork(customer, date, ControlInfo().RetainageReceivableAccount(), QStringLiteral("Retainage"),
+                     RetainageBeyondBalance(QString::fromLatin1(customer.Code), {}));
+    }
+    for (const Customer& customer : Customers) {
+        const bool isServed = customer.Income == ServiceIncome;
+        // Jobs that were done by the end of 2009 are not on file any more.
+        if (isServed ? (qstrcmp(customer.Code, "SCHOOL") == 0) == (month.month() % 2 == 0)
+                     : qstrlen(customer.Job) == 0 && month.year() < 2010)
+            BillWork(customer, date, isOpening ? RetainedEarnings : customer.Income, summary,
+                     DemonstrationAmount(customer.Income, month) - drawn[customer.Income],
+                     customer.Income == CommercialIncome ? 10 : 0);
+    }
+}
+
+// Who was billed for the month before has paid by then.
+void Collect(const QDate& date) {
+    ARReceiptBatch deposit(date);
+    for (const Customer& customer : Customers) {
+        QList<AROpenInvoice> invoices = OpenARInvoices(FormatKey(QString::fromLatin1(customer.Code), 6));
+        if (invoices.isEmpty()) continue;
+        clsARReceipt receipt;
+        receipt.AddNew();
+        receipt.Customer = customer.Code;
+        for (AROpenInvoice& invoice : invoices) {
+            invoice.Payment = invoice.Balance;
+            receipt.Amount = receipt.Amount() + invoice.Balance;
+        }
+        receipt.Check = QString::number(invoices[0].Invoice.trimmed().toInt() * 3 % 9000 + 1000);
+        receipt.CheckDate = date.addDays(-2);
+        receipt.Cleared = date < QDate(2010, 8, 1); // the bank's next statement has the others
+        Require(deposit.Process(receipt, invoices));
+    }
 }
 
 // What two customers are billed every month.
@@ -259,19 +306,29 @@ void Receive() {
 
 } // namespace
 
-void DemonstrateAR() {
+void BeginAR() {
     Transaction transaction(CompanyDatabase());
     AddCustomers();
     AddItems();
     AddRecurringInvoices();
-    int number = AddPaidDraws();
     transaction.Commit();
-    for (const Bill& bill : Processed) Enter(bill, ++number);
+}
+
+void DemonstrateARMonth(const QDate& month) {
+    Collect(month.addDays(20));
+    BillMonth(month);
+    ARInvoiceBatch batch;
+    Require(ProcessPendingInvoices(
+        std::max(month.addMonths(1).addDays(-1), ControlInfo().EarliestGLPostingDate()), batch));
+}
+
+void DemonstrateAR() {
+    for (const Bill& bill : Processed) Enter(bill, ++InvoiceNumber);
     const QDate today = ControlInfo().SysDate();
     ARInvoiceBatch batch;
     Require(ProcessPendingInvoices({2010, 9, 10}, batch));
     Require(ProcessGLPostings(0, CountGLPostings().AR, 0, 0));
     Require(ControlInfo().Update([&](clsControlInfo& information) { information.CompanyDate = today; }));
     Receive();
-    for (const Bill& bill : Waiting) Enter(bill, ++number);
+    for (const Bill& bill : Waiting) Enter(bill, ++InvoiceNumber);
 }

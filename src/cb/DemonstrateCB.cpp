@@ -62,8 +62,8 @@ void DemonstrateCB() {
     ContractEdit edit;
     Require(edit.Open(QStringLiteral("SCHOOL"), QStringLiteral("LOCKER")));
     clsCBInformation& contract = edit.Contract;
-    contract.Job = "4010";
-    contract.ContractDate = QDate(2010, 7, 26);
+    contract.Job = "3028";
+    contract.ContractDate = QDate(2010, 6, 14);
     contract.ProjectNo = "0417";
     contract.Description = "Locker room renovation";
     contract.WIPRetainage = 10;

@@ -6,6 +6,7 @@
 #include "gl/GLPeriodClose.h"
 #include "gl/GLProcess.h"
 #include "gl/clsGLPosting.h"
+#include "jc/DemonstrateJC.h"
 #include "shared/Demonstrate.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
@@ -120,16 +121,16 @@ constexpr ChartLine Chart[] = {
     {InterestIncome, 'P', 'C', "Interest Income", 60},
     {39999, 'T', 'C', "TOTAL INCOME", 0, false, 30000},
     {40000, 'H', 'D', "COST OF CONSTRUCTION"},
-    {DirectLabor, 'P', 'D', "Direct Labor", 52000, true},
-    {DirectPayrollTaxes, 'P', 'D', "Payroll Taxes - Direct Labor", 4760, true},
-    {Materials, 'P', 'D', "Materials", 88000, true},
-    {Subcontractors, 'P', 'D', "Subcontractors", 104000, true},
+    {DirectLabor, 'P', 'D', "Direct Labor", 19000, true},
+    {DirectPayrollTaxes, 'P', 'D', "Payroll Taxes - Direct Labor", 1740, true},
+    {Materials, 'P', 'D', "Materials", 102000, true},
+    {Subcontractors, 'P', 'D', "Subcontractors", 123000, true},
     {EquipmentRental, 'P', 'D', "Equipment Rental", 7000, true},
     {OtherJobCosts, 'P', 'D', "Job Costs", 4500, true},
     {49000, 'T', 'D', "TOTAL COST OF CONSTRUCTION", 0, false, 40000},
     {49900, 'T', 'C', "GROSS PROFIT", 0, false, 30000},
     {50000, 'H', 'D', "OPERATING EXPENSES"},
-    {OfficeSalaries, 'P', 'D', "Office Salaries", 21000},
+    {OfficeSalaries, 'P', 'D', "Office Salaries", 20370},
     {OfficePayrollTaxes, 'P', 'D', "Payroll Taxes - Office", 1920},
     {PaidLeave, 'P', 'D', "Vacation, Sick and Personal Pay"},
     {Rent, 'P', 'D', "Rent", 3200},
@@ -152,6 +153,7 @@ constexpr ChartLine Chart[] = {
 constexpr double Seasons[] = {0.62, 0.66, 0.80, 0.95, 1.08, 1.18, 1.20, 1.22, 1.12, 1.05, 0.90, 0.72};
 
 const QDate FirstMonth(2008, 10, 1), OpenMonth(2010, 9, 1);
+const QDate FirstJobs(2010, 1, 1); // from here on all jobs are on file
 
 // What the period close asks and says on its way through the months.
 class AgreeingUser : public UserInterface {
@@ -179,15 +181,6 @@ Money Budget(const ChartLine& line, const QDate& month) {
 const ChartLine& Line(int number) {
     return *std::find_if(std::begin(Chart), std::end(Chart),
                          [number](const ChartLine& line) { return line.Number == number; });
-}
-
-// What the month really brought: the budget, give or take a few percent.
-Money Actual(int number, const QDate& month) {
-    const Money budget = Budget(Line(number), month);
-    if (number == Rent) return budget;
-    const quint32 mixed =
-        quint32(month.year() * 12 + month.month()) * 2246822519u + quint32(number) * 2654435761u;
-    return budget.Times(1 + (int((mixed >> 16) % 1201) - 600) / 10000.0);
 }
 
 Money Balance(int number) {
@@ -297,52 +290,28 @@ void PostOpeningBalances() {
                 {{OperatingCash, 118450_usd},
                  {PayrollCash, 5000_usd},
                  {10300, 300_usd},
-                 {Receivable, 214300_usd},
-                 {RetainageReceivable, 31200_usd},
                  {12000, 18750_usd},
                  {PrepaidInsurance, 7200_usd},
                  {15100, 142800_usd},
                  {15200, 96500_usd},
                  {15300, 21400_usd},
                  {AccumulatedDepreciation, Money(-88350)},
-                 {Payable, Money(-121600)},
                  {EquipmentLoan, Money(-126000)},
                  {CommonStock, Money(-50000)}});
 }
 
-void PostBillings(const QDate& month) {
-    for (const auto& [income, description] : {std::pair{HomeIncome, "New home draws"},
-                                              {RemodelingIncome, "Remodeling invoices"},
-                                              {CommercialIncome, "Commercial progress billing"},
-                                              {TimeAndMaterialIncome, "Time and material invoices"}}) {
-        const Money billed = Actual(income, month);
-        const Money retained = income == CommercialIncome ? billed.Times(0.1) : Money();
-        PostAgainst(Receivable, "AR", month.addDays(24), QString::fromLatin1(description),
-                    {{income, -billed}, {RetainageReceivable, retained}});
-    }
-}
-
-constexpr int Bought[] = {Materials, Subcontractors, EquipmentRental, OtherJobCosts, Rent,  50500,
-                          50600,     50800,          50900,           51000,         51100, 51200};
-
-void PostPurchases(const QDate& month) {
-    for (const int account : Bought)
-        PostAgainst(Payable, "AP", month.addDays(account / 100 % 25), QString::fromLatin1(Line(account).Name),
-                    {{account, Actual(account, month)}});
-    if (month.month() % 3 == 1)
-        PostAgainst(Payable, "AP", month.addDays(4), QStringLiteral("Insurance premium for the quarter"),
-                    {{PrepaidInsurance, 7200_usd}});
-}
-
+// Until August a service did the payroll. Payroll has only the sums of its quarters.
 void PostPayroll(const QDate& month) {
     const QDate payday = month.addDays(25);
-    const Money labor = Actual(DirectLabor, month), salaries = Actual(OfficeSalaries, month),
-                gross = labor + salaries;
+    const Money onJobs = PostWages(month),
+                labor =
+                    month < FirstJobs ? std::max(onJobs, DemonstrationAmount(DirectLabor, month)) : onJobs,
+                salaries = DemonstrationAmount(OfficeSalaries, month), gross = labor + salaries;
     const Money withheld[] = {gross.Times(0.11), gross.Times(0.062), gross.Times(0.0145), gross.Times(0.03),
                               gross.Times(0.02)};
     Money net = gross;
     for (const Money amount : withheld) net -= amount;
-    Post("PR", payday, QStringLiteral("Payroll"),
+    Post("GJ", payday, QStringLiteral("Payroll, paid by the payroll service"),
          {{DirectLabor, labor},
           {OfficeSalaries, salaries},
           {FederalTaxWithheld, -withheld[0]},
@@ -353,7 +322,7 @@ void PostPayroll(const QDate& month) {
           {PayrollCash, -net}});
     for (const auto& [expense, wages] :
          {std::pair{DirectPayrollTaxes, labor}, {OfficePayrollTaxes, salaries}})
-        PostAgainst(expense, "PR", payday, QStringLiteral("Employer's payroll taxes"),
+        PostAgainst(expense, "GJ", payday, QStringLiteral("Employer's payroll taxes"),
                     {{FICAPayable, -wages.Times(0.062)},
                      {MedicarePayable, -wages.Times(0.0145)},
                      {FederalUnemployment, -wages.Times(0.003)},
@@ -381,9 +350,9 @@ void PostMonthEndEntries(const QDate& date) {
 void PostOwnersEntries(const QDate& month) {
     const QDate lastDay = month.addMonths(1).addDays(-1);
     if (month.addMonths(1) < OpenMonth) // the last ones come with the bank's statement
-        PostAgainst(
-            OperatingCash, "GJ", lastDay, QStringLiteral("Bank charges and interest"),
-            {{BankCharges, Actual(BankCharges, month)}, {InterestIncome, -Actual(InterestIncome, month)}});
+        PostAgainst(OperatingCash, "GJ", lastDay, QStringLiteral("Bank charges and interest"),
+                    {{BankCharges, DemonstrationAmount(BankCharges, month)},
+                     {InterestIncome, -DemonstrationAmount(InterestIncome, month)}});
     if (month.month() % 3 == 0 && month.year() > FirstMonth.year())
         Post("GJ", lastDay, QStringLiteral("Distribution to stockholders"),
              {{Distributions, 90000_usd}, {OperatingCash, Money(-90000)}});
@@ -395,28 +364,20 @@ void PostOwnersEntries(const QDate& month) {
                     {{CurrentEarnings, Balance(CurrentEarnings)}, {Distributions, -Balance(Distributions)}});
 }
 
-void PostCollectionsAndPayments(const QDate& month, double share) {
-    const QDate date = month.addMonths(1).addDays(-1);
-    const auto collect = [&](int account, const char* description, Money amount) {
-        Post("AR", date, QString::fromLatin1(description), {{OperatingCash, amount}, {account, -amount}});
-    };
-    collect(Receivable, "Customer payments", Balance(Receivable).Times(share));
-    if (month.month() == 6 || month.month() == 12 || share == 1)
-        collect(RetainageReceivable, "Retainage released", Balance(RetainageReceivable));
-    const Money paid = Balance(Payable).Times(share);
-    Post("AP", date, QStringLiteral("Computer checks"), {{Payable, paid}, {OperatingCash, -paid}});
-}
-
 void ProcessWaitingPostings() {
     const GLWaitingPostings waiting = CountGLPostings();
     Require(ProcessGLPostings(waiting.AP, waiting.AR, waiting.PR, waiting.GJ));
 }
 
 void CloseMonth() {
+    const AgreeingUser user;
+    const QString lock = QStringLiteral("M03S2F02");
+    Require(MultiUser().LockMe(lock));
     PeriodClose close;
     close.OfferBackup = close.MakeBackup = [] { return true; };
     close.PrintResultPosting = close.PrintReport = [] {};
     Require(close.Prepare() && close.Process());
+    MultiUser().UnlockMe(lock);
 }
 
 // The bank statements of the closed months have been reconciled; that of the last one for the operating
@@ -434,23 +395,6 @@ void MarkCleared(const QDate& month) {
     transaction.Commit();
 }
 
-void LiveThroughMonth(const QDate& month) {
-    PostBillings(month);
-    PostPurchases(month);
-    PostPayroll(month);
-    PostTaxDeposits(month);
-    PostMonthEndEntries(month.addMonths(1).addDays(-1));
-    PostOwnersEntries(month);
-    PostCollectionsAndPayments(month, 0.94);
-    ProcessWaitingPostings();
-    if (month.addMonths(1) == OpenMonth) {
-        PostCollectionsAndPayments(month, 1);
-        ProcessWaitingPostings();
-    }
-    CloseMonth();
-    MarkCleared(month);
-}
-
 void SetBudgets() {
     for (const ChartLine& line : Chart) {
         if (line.Monthly == 0) continue;
@@ -464,21 +408,36 @@ void SetBudgets() {
 
 } // namespace
 
+Money DemonstrationAmount(int number, const QDate& month) {
+    const Money budget = Budget(Line(number), month);
+    if (number == Rent || number == OfficeSalaries) return budget;
+    const quint32 mixed =
+        quint32(month.year() * 12 + month.month()) * 2246822519u + quint32(number) * 2654435761u;
+    return budget.Times(1 + (int((mixed >> 16) % 1201) - 600) / 10000.0);
+}
+
 void DemonstrateGL() {
-    const AgreeingUser user;
-    const QDate today = ControlInfo().SysDate();
     MakeChart();
     SetDefaultAccounts();
     Require(StartMonthArchive(ControlInfo().EarliestGLPostingDate())); // an earlier build may have left one
-    const QString closeLock = QStringLiteral("M03S2F02");
-    Require(MultiUser().LockMe(closeLock));
     PostOpeningBalances();
-    ProcessWaitingPostings();
-    for (QDate month = FirstMonth; month < OpenMonth; month = month.addMonths(1)) LiveThroughMonth(month);
-    MultiUser().UnlockMe(closeLock);
-    SetBudgets();
+}
 
+void DemonstrateGLMonth(const QDate& month) {
+    PostPayroll(month);
+    PostTaxDeposits(month);
+    PostMonthEndEntries(month.addMonths(1).addDays(-1));
+    PostOwnersEntries(month);
+    ProcessWaitingPostings();
+    CloseMonth();
+    MarkCleared(month);
+}
+
+void DemonstrateOpenMonth() {
+    SetBudgets();
     PostTaxDeposits(OpenMonth);
+    Post("GJ", OpenMonth.addDays(6), QStringLiteral("Transfer to payroll account"),
+         {{PayrollCash, 15000_usd}, {OperatingCash, Money(-15000)}});
     Post("GJ", OpenMonth.addDays(9), QStringLiteral("Service calls paid on the spot"),
          {{OperatingCash, 8460_usd}, {TimeAndMaterialIncome, Money(-8460)}});
     Post("GJ", OpenMonth.addDays(9), QStringLiteral("Materials for service calls"),
@@ -486,6 +445,4 @@ void DemonstrateGL() {
     ProcessWaitingPostings();
     PostMonthEndEntries(OpenMonth.addMonths(1).addDays(-1));
     Require(RecalculateChart());
-    ControlInfo().CompanyDate = today;
-    ControlInfo().Save();
 }

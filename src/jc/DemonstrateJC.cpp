@@ -4,15 +4,14 @@
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCDetail.h"
 #include "jc/clsJCJob.h"
-#include "jc/clsJCPayment.h"
 #include "jc/clsJCProject.h"
 #include "shared/Demonstrate.h"
 #include "shared/clsControlInfo.h"
 
 namespace {
 
-const QDate Today(2010, 9, 1); // everything before it has been posted and paid
-constexpr int LastCheck = 1000, CostsAccount = 40600;
+const QDate Today(2010, 9, 1); // the costs before it have been posted
+constexpr int CostsAccount = 40600;
 constexpr double LaborRate = 26.50;
 
 struct Vendor {
@@ -52,14 +51,14 @@ constexpr Trade Trades[] = {
     {"250", "Equipment Rental", 'E', "HEART", 40500, 0.02, 1, 12},
     {"300", "Foundation and Flatwork", 'S', "MIDLND", 40400, 0.11, 3, 4},
     {"400", "Framing Materials", 'M', "PRAIRI", 40300, 0.18, 6, 5},
-    {"410", "Framing Labor", 'L', "PAYROL", 40100, 0.13, 7, 6},
+    {"410", "Framing Labor", 'L', "PAYROL", 40100, 0.045, 5, 14},
     {"500", "Roofing and Siding", 'S', "OAKES", 40400, 0.08, 12, 4},
     {"600", "Plumbing", 'S', "TRICTY", 40400, 0.08, 12, 12},
     {"610", "Heating and Air Conditioning", 'S', "SUMMIT", 40400, 0.06, 13, 10},
     {"620", "Electrical", 'S', "BRIGHT", 40400, 0.07, 14, 11},
     {"700", "Drywall", 'S', "FINELN", 40400, 0.06, 19, 4},
     {"800", "Cabinets and Trim", 'M', "PRAIRI", 40300, 0.08, 23, 4},
-    {"810", "Finish Carpentry", 'L', "PAYROL", 40100, 0.05, 23, 5},
+    {"810", "Finish Carpentry", 'L', "PAYROL", 40100, 0.022, 19, 9},
     {"900", "Painting", 'S', "COLOR", 40400, 0.02, 26, 3},
 };
 
@@ -71,6 +70,24 @@ struct JobPlan {
     const char* Without;
 };
 const JobPlan Jobs[] = {
+    {"1012",
+     "MAPLE",
+     "Maple Ridge Lot 12",
+     "206 Maple Ridge Drive",
+     "Dennis Ward",
+     241000,
+     {2009, 9, 14},
+     1,
+     ""},
+    {"1013",
+     "MAPLE",
+     "Maple Ridge Lot 13",
+     "210 Maple Ridge Drive",
+     "Paula and Jim Stone",
+     252500,
+     {2009, 11, 9},
+     1,
+     ""},
     {"1014",
      "MAPLE",
      "Maple Ridge Lot 14",
@@ -89,6 +106,33 @@ const JobPlan Jobs[] = {
      {2010, 5, 10},
      1,
      ""},
+    {"1016",
+     "MAPLE",
+     "Maple Ridge Lot 16",
+     "222 Maple Ridge Drive",
+     "Anita Kowalski",
+     257000,
+     {2010, 3, 29},
+     1,
+     ""},
+    {"2001",
+     "",
+     "Fairhaven Medical Offices",
+     "800 Fairhaven Road",
+     "Fairhaven Partners",
+     875000,
+     {2009, 9, 21},
+     1.3,
+     ""},
+    {"2002",
+     "",
+     "Cedar Street Shops",
+     "1120 Cedar Street",
+     "Cedar Street Properties",
+     640000,
+     {2010, 3, 8},
+     1.2,
+     ""},
     {"2003",
      "",
      "Lakeview Dental Clinic",
@@ -98,6 +142,24 @@ const JobPlan Jobs[] = {
      {2010, 7, 5},
      1.4,
      ""},
+    {"3025",
+     "",
+     "Whitcomb Addition",
+     "17 Orchard Hill",
+     "Ruth Whitcomb",
+     164000,
+     {2010, 1, 11},
+     0.8,
+     "200 300"},
+    {"3026",
+     "",
+     "Delgado Second Story",
+     "508 Bryn Court",
+     "Ray and Teresa Delgado",
+     148000,
+     {2010, 4, 19},
+     0.6,
+     "200"},
     {"3027",
      "",
      "Harper Kitchen Remodel",
@@ -107,6 +169,15 @@ const JobPlan Jobs[] = {
      {2010, 7, 12},
      0.4,
      "200 250 300 500"},
+    {"3028",
+     "",
+     "Grant Street Locker Rooms",
+     "415 Grant Street",
+     "Grant Street School",
+     91500,
+     {2010, 6, 21},
+     0.5,
+     "200 250 300 400 410 500"},
     {"4010", "", "Service and Repair 2010", "", "", 0, {2010, 1, 4}, 1.6, "100 200 250 300 500 700 900"},
 };
 
@@ -161,67 +232,12 @@ void AddJob(clsJCJob& job, const JobPlan& plan) {
     Require(job.Save());
 }
 
-// One check a month for each vendor; the next free number is the one after the last of August.
-int CheckFor(const QString& vendor, const QDate& month) {
-    const auto plan = std::find_if(std::begin(Vendors), std::end(Vendors),
-                                   [&](const Vendor& known) { return vendor == QLatin1String(known.Code); });
-    return LastCheck - int(std::size(Vendors)) * (8 - month.month()) - int(std::end(Vendors) - plan) + 1;
-}
-
-void PostCost(const clsJCCategory& category, const Trade& trade, const QDate& date, Money amount) {
-    const bool payroll = trade.Class == 'L';
-    clsJCDetail detail;
-    detail.AddNew();
-    detail.Job = category.Job;
-    detail.Category = category.Category;
-    detail.Class = QString(QLatin1Char(trade.Class));
-    detail.Vendor = trade.Vendor;
-    detail.Invoice = (payroll ? QStringLiteral("PR") : QString()) + date.toString(QStringLiteral("MMdd")) +
-                     (payroll ? QString() : category.Job().trimmed().right(2));
-    detail.InvoiceDate = detail.ProcessingDate = date;
-    detail.Amount = amount;
-    detail.ReadOnly = true;
-    if (payroll) {
-        detail.Name = QStringLiteral("Payroll - ") + DateText(date);
-        detail.Hours = amount.ToDouble() / LaborRate;
-    }
-    clsAPVendor vendor;
-    if (vendor.Read("=", detail.Vendor())) detail.Name = vendor.Name;
-    Require(detail.Save());
-    if (payroll) return;
-
-    const QDate paid = QDate(date.year(), date.month(), date.daysInMonth());
-    clsJCPayment payment;
-    payment.AddNew();
-    payment.SetDetail(detail);
-    payment.Check = CheckFor(detail.Vendor(), paid);
-    payment.Amount = amount;
-    payment.ReadOnly = true;
-    Require(payment.Save());
-    vendor.PurchasesThisYear.Add(amount);
-    vendor.LastActivity = std::max(vendor.LastActivity(), paid);
-    Require(vendor.Save());
-}
-
-// A month's work at a time, a few percent beside the budget.
-void PostCosts(const clsJCCategory& category, const Trade& trade, Money budget) {
-    const QDate start = category.StartDate(), end = std::min(category.FinishDate().addDays(1), Today);
-    const double days = double(start.daysTo(category.FinishDate().addDays(1)));
-    const double overrun = 0.95 + (category.Job().trimmed().toInt() * 7 + trade.Start * 5) % 14 / 100.0;
-    for (QDate from = start; from < end;) {
-        const QDate until = std::min(end, QDate(from.year(), from.month(), 1).addMonths(1));
-        PostCost(category, trade, until.addDays(-1),
-                 budget.Times(double(from.daysTo(until)) / days * overrun));
-        from = until;
-    }
-}
-
 void AddCategories(const clsJCJob& job, const JobPlan& plan) {
     const QStringList without = QString::fromLatin1(plan.Without).split(u' ');
     double shares = 0;
     for (const Trade& trade : Trades)
         if (!without.contains(QLatin1String(trade.Category))) shares += trade.Share;
-    const double costs = plan.Contract ? plan.Contract * 0.82 : 60000;
+    const double costs = plan.Contract ? plan.Contract * 0.75 : 90000;
     for (const Trade& trade : Trades) {
         if (without.contains(QLatin1String(trade.Category))) continue;
         const Money budget(qRound(costs * trade.Share / shares / 50) * 50.0);
@@ -240,11 +256,52 @@ void AddCategories(const clsJCJob& job, const JobPlan& plan) {
         category.PercentComplete = std::clamp(done, 0.0, 1.0);
         if (trade.Class == 'S') category.Vendor = trade.Vendor;
         Require(category.Save());
-        PostCosts(category, trade, budget);
     }
 }
 
 } // namespace
+
+QList<JobCost> JobCostsOf(const QDate& month) {
+    QList<JobCost> costs;
+    clsJCCategory row;
+    for (const clsJCCategory& category : Each(row)) {
+        const QDate start = category.StartDate(), end = category.FinishDate().addDays(1),
+                    from = std::max(start, month), until = std::min(end, month.addMonths(1));
+        if (from >= until) continue;
+        const Trade& trade = *std::find_if(std::begin(Trades), std::end(Trades), [&](const Trade& known) {
+            return category.Category().trimmed() == QLatin1String(known.Category);
+        });
+        // A few percent beside the budget
+        const double overrun = 0.95 + (category.Job().trimmed().toInt() * 7 + trade.Start * 5) % 14 / 100.0,
+                     part = double(from.daysTo(until)) / double(start.daysTo(end));
+        costs.append({category.Job(), category.Category(), category.Name(), QChar::fromLatin1(trade.Class),
+                      trade.Vendor, trade.Account, until.addDays(-1),
+                      category.Budget().Times(part * overrun)});
+    }
+    return costs;
+}
+
+Money PostWages(const QDate& month) {
+    Money total;
+    for (const JobCost& cost : JobCostsOf(month)) {
+        if (cost.Class != u"L") continue;
+        clsJCDetail detail;
+        detail.AddNew();
+        detail.Job = cost.Job;
+        detail.Category = cost.Category;
+        detail.Class = cost.Class;
+        detail.Vendor = cost.Vendor;
+        detail.Invoice = QStringLiteral("PR") + cost.Date.toString(QStringLiteral("MMdd"));
+        detail.InvoiceDate = detail.ProcessingDate = cost.Date;
+        detail.Name = QStringLiteral("Payroll - ") + DateText(cost.Date);
+        detail.Amount = cost.Amount;
+        detail.Hours = cost.Amount.ToDouble() / LaborRate;
+        detail.ReadOnly = true;
+        Require(detail.Save());
+        total += cost.Amount;
+    }
+    return total;
+}
 
 void DemonstrateJC() {
     Transaction transaction(CompanyDatabase());

@@ -1,6 +1,20 @@
 #pragma once
 
-// Gives the demonstration company its vendors and five jobs, from a house that is nearly done to a clinic
-// that has just begun. Their costs up to August 2010 were posted by payables and payroll and have been paid;
-// September's are left to the modules that post them.
+#include "shared/values/Money.h"
+#include <QDate>
+#include <QList>
+
+// Gives the demonstration company its vendors and its jobs with budgets, from houses that are done to a clinic that
+// has just begun.
 void DemonstrateJC();
+
+// What the work of a month costs, for the modules that post it: payables the vendors' bills, payroll the wages of
+// class "L".
+struct JobCost {
+    QString Job, Category, Name, Class, Vendor;
+    int Account;
+    QDate Date;
+    Money Amount;
+};
+QList<JobCost> JobCostsOf(const QDate& month);
+Money PostWages(const QDate& month); // to the jobs; gives their sum for the ledger

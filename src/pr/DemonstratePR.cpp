@@ -1,5 +1,7 @@
 #include "pr/DemonstratePR.h"
 
+#include "gl/clsGLAccount.h"
+#include "pr/HandwrittenCheck.h"
 #include "pr/PayrollChecks.h"
 #include "pr/clsPRCalculation.h"
 #include "pr/clsPRCraft.h"
@@ -222,6 +224,70 @@ void AddStateTaxes() {
     }
 }
 
+// A quarter that the payroll service has paid, until August.
+struct Quarter {
+    QDate Payday; // the last one
+    int Months, Weeks, WeeksOfInactive;
+};
+const Quarter Quarters[] = {
+    {QDate(2010, 3, 26), 3, 13, 13}, {QDate(2010, 6, 26), 3, 13, 4}, {QDate(2010, 8, 26), 2, 9, 0}};
+
+Money Booked(int number, const Quarter& quarter) {
+    clsGLAccount account;
+    Require(account.IsGLPostingAccount(number));
+    Money sum;
+    for (int month = 0; month < quarter.Months; ++month)
+        sum += account.Balance(9 - quarter.Payday.month() + month)();
+    return sum;
+}
+
+// One check for each employee and quarter, as the help says, so that the year's wages and taxes are complete. They
+// share what the ledger has; the crew had more hours in summer.
+void RecordEarlierPay() {
+    int number = 11;
+    for (const Quarter& quarter : Quarters) {
+        const auto weeks = [&](const Employee& plan) {
+            return plan.Type == 'I' ? quarter.WeeksOfInactive : quarter.Weeks;
+        };
+        const auto account = [](const Employee& plan) {
+            return plan.Type == 'S' || qstrcmp(plan.Code, "203") == 0 ? OfficeSalaries : DirectLabor;
+        };
+        const auto usual = [&](const Employee& plan) {
+            return plan.Rate * (plan.Type == 'S' ? 1 : 40) * weeks(plan);
+        };
+        std::map<int, double> all;
+        for (const Employee& plan : Employees) all[account(plan)] += usual(plan);
+        const Money wages = Booked(DirectLabor, quarter) + Booked(OfficeSalaries, quarter);
+        for (const Employee& plan : Employees) {
+            if (weeks(plan) == 0) continue;
+            const Money pay = Booked(account(plan), quarter).Times(usual(plan) / all[account(plan)]);
+            HandwrittenCheck check;
+            Require(check.Employee.Read("=", plan.Code));
+            clsPRTimeCardHeader& card = check.Card;
+            card.Check = number++;
+            card.CheckDate = quarter.Payday;
+            card.WeeksWorked = short(weeks(plan));
+            check.ProposePeriod();
+            card.RegularPay[ThisCard] = pay;
+            card.FederalWithholding[ThisCard] = pay.Times(0.11); // the rates of the ledger's entries
+            card.FICAWithholding[ThisCard] = pay.Times(0.062);
+            card.MedicareWithholding[ThisCard] = pay.Times(0.0145);
+            card.StateWithholding[ThisCard] = pay.Times(0.03);
+            for (HandwrittenCheck::PayItem& item : check.Items)
+                if (item.Deduction == u"401K" && (check.Employee.Employee().trimmed() == u"101" ||
+                                                  check.Employee.Employee().trimmed() == u"201"))
+                    item.Amount = wages.Times(0.02 / 2);
+            if (plan.Type != 'S') {
+                clsPRTimeCardDetail& line = card.Detail.Add();
+                line.Account = account(plan);
+                line.RegularHours = pay.ToDouble() / plan.Rate;
+                card.RegularHours[ThisCard] = line.RegularHours();
+            }
+            Require(check.Record(false) && check.Confirm(false));
+        }
+    }
+}
+
 void CalculateWeek(clsPRHistory& run, const QDate& monday, const QDate& paid) {
     run.ReadUnprocessed();
     run.PostDate = paid;
@@ -246,6 +312,7 @@ void DemonstratePR() {
     AddEmployees();
     AddPayItems();
     AddStateTaxes();
+    RecordEarlierPay();
     AddTimeCards();
     clsPRHistory run;
     CalculateWeek(run, QDate(2010, 8, 30), today.addDays(-7));

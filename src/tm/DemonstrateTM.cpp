@@ -1,5 +1,6 @@
 #include "tm/DemonstrateTM.h"
 
+#include "jc/clsJCDetail.h"
 #include "shared/Demonstrate.h"
 #include "shared/Session.h"
 #include "tm/TMInvoiceEdit.h"
@@ -50,9 +51,21 @@ void Enter(const char* customer, int month, const char* description, const char*
     Require(edit.Save());
 }
 
+// The invoices of receivables have billed what the service jobs cost, but in June and August.
+void MarkBilled() {
+    clsJCDetail row;
+    for (clsJCDetail& cost : Each(row, "PrimaryKey", FormatKey(QStringLiteral("4010"), 6))) {
+        const int month = cost.InvoiceDate().month();
+        if (month == 6 || month >= 8) continue;
+        cost.Billed = true;
+        Require(cost.Save());
+    }
+}
+
 } // namespace
 
 void DemonstrateTM() {
+    MarkBilled();
     for (const Item& item : Items) {
         clsTMCatalog row;
         row.AddNew();

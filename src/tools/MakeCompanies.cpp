@@ -20,11 +20,26 @@
 
 namespace {
 
-// What each module adds to the demonstration company, in the order in which they need each other. A routine
-// works as a user would, through the module's records and processes.
+// What each module adds to the demonstration company, in the order in which they need each other: to begin with, in
+// each month that is closed, and in the one that is open. A routine works as a user would, through the module's
+// records and processes.
+const std::initializer_list<void (*)()> Beginnings = {DemonstrateGL, DemonstrateJC, BeginAP, BeginAR};
+const std::initializer_list<void (*)(const QDate&)> Months = {DemonstrateAPMonth, DemonstrateARMonth,
+                                                              DemonstrateGLMonth};
 const std::initializer_list<void (*)()> Demonstrations = {
-    DemonstrateGL, DemonstrateJC, DemonstrateAP, DemonstrateAR,   DemonstrateCB,
-    DemonstratePO, DemonstratePR, DemonstrateTM, DemonstrateBank, DemonstrateExchange};
+    DemonstrateOpenMonth, DemonstrateAP, DemonstrateAR,   DemonstrateCB,      DemonstratePO,
+    DemonstratePR,        DemonstrateTM, DemonstrateBank, DemonstrateExchange};
+
+void Demonstrate() {
+    const QDate today = ControlInfo().SysDate(), thisMonth(today.year(), today.month(), 1);
+    for (const auto begin : Beginnings) begin();
+    const auto openMonth = [] { return ControlInfo().EarliestGLPostingDate(); };
+    DemonstrateAPMonth(openMonth().addMonths(-1)); // what was open when the ledger began
+    DemonstrateARMonth(openMonth().addMonths(-1));
+    while (openMonth() < thisMonth)
+        for (const QDate month = openMonth(); const auto live : Months) live(month);
+    for (const auto demonstrate : Demonstrations) demonstrate();
+}
 
 // Nobody is there to answer: whatever is said stops the build.
 class NobodyThere : public UserInterface {
@@ -50,7 +65,9 @@ void MakeCompany(const QString& folder, short number, const QString& name) {
     if (!QFile::copy(folder + QStringLiteral("/twblank.MDB"), path))
         throw std::runtime_error("Cannot write " + path.toStdString());
     CompanyDatabase().Open(path);
-    CompanyDatabase().ExecuteScript(QStringLiteral("PRAGMA synchronous = OFF"));
+    // Nobody else works in it, and what is lost in a crash is built anew.
+    CompanyDatabase().ExecuteScript(QStringLiteral(
+        "PRAGMA synchronous = OFF; PRAGMA journal_mode = MEMORY; PRAGMA locking_mode = EXCLUSIVE"));
 
     clsControlInfo& information = ControlInfo();
     information.AddNew();
@@ -101,7 +118,7 @@ int main(int argumentCount, char** arguments) {
         MakeCompany(folder, 1, QStringLiteral("Construction Company, Inc."));
         MakeCompany(folder, 2, QStringLiteral("Demonstration Company, Inc."));
         DescribeDemonstrationCompany();
-        for (const auto demonstrate : Demonstrations) demonstrate();
+        Demonstrate();
         CompanyDatabase().Close();
         // Each user of the computer begins with copies of them, whoever has built the program.
         for (const QFileInfo& file : QDir(folder).entryInfoList(QDir::Files))

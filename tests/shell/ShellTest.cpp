@@ -1481,15 +1481,24 @@ TEST_F(CompanyFileTest, ARepairNamesTheTablesOfWhichAnotherFileHasTakenThePlace)
 }
 
 TEST_F(CompanyFileTest, ASectorThatReadsAsOnesGivesNoAccountWrongBalances) {
-    EndSession();
     QByteArray books = Content(InData("TW002.MDB"));
-    const qsizetype balances = (books.indexOf("Accounts ReceivablePD") / 512 + 1) * 512;
+    int number = 0;
+    qsizetype balances = 0; // of an account that reaches into the next sector of its page
+    clsGLAccount row;
+    for (const clsGLAccount& account : Each(row)) {
+        const qsizetype name = books.indexOf(account.Name().toUtf8() + "PD");
+        if (name < 0 || name % 512 < 420 || name % 4096 > 3584) continue;
+        number = account.Account();
+        balances = (name / 512 + 1) * 512;
+    }
+    ASSERT_GT(number, 0);
+    EndSession();
     WriteFile(InData("TW002.MDB"), books.replace(balances, 512, QByteArray(512, '\xff')));
     NoteActivity(); // after a crash the file is tested
     EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Damaged);
     EXPECT_TRUE(RepairCompany().Report.contains(u"missing in: GL Accounts."));
     Open();
-    EXPECT_FALSE(clsGLAccount().Read("=", 11000));
+    EXPECT_FALSE(clsGLAccount().Read("=", number));
 }
 
 TEST_F(CompanyFileTest, RepairKeepsAllRowsThatCanBeReadAndNothingElse) {

@@ -122,14 +122,14 @@ TEST_F(NewDayTest, AnEmptyEntryTakesTheNewDateAndWhatWasTypedStays) {
     TurnDay(1);
     ExpectQuestion(first.addDays(1));
     Find(check, "fldPayee").setFocus();
-    Type(QStringLiteral("B")); // while the question is there nothing else can be typed
+    Type(QStringLiteral("D")); // while the question is there nothing else can be typed
     Type(QStringLiteral("r"));
-    EXPECT_EQ(Shown(check, "fldPayee"), u"Br");
+    EXPECT_EQ(Shown(check, "fldPayee"), u"Dr");
     EXPECT_EQ(Shown(check, "fldDate"), DateText(first)) << "typed";
 
     TurnDay(2); // the check is begun
     Type(QStringLiteral("i"));
-    EXPECT_EQ(Shown(check, "fldPayee"), u"Bri");
+    EXPECT_EQ(Shown(check, "fldPayee"), u"Dri");
     Find(check, "fldPayee").setFocus();
     Click(check, "btnCancel");
     ExpectQuestion(first.addDays(2));
