@@ -60,6 +60,8 @@ void AddCatalog() {
         price.OrderingUnitCost = price.PricingUnitCost = Money(plan.VendorPrice);
         price.ConversionFactor = 1;
         Require(AddToCatalog(item, price));
+        item.LastUpdated = price.LastUpdated = QDate(2010, 8, 2); // not on the day of the build
+        Require(item.Save() && price.Save());
     }
     clsPORemarks remark;
     remark.AddNew();
