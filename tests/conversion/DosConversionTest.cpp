@@ -427,6 +427,22 @@ TEST_F(DosConversionTest, SalesAndTheirPayments) {
     EXPECT_FALSE(invoice.Read("=", "42", "5", clsARInvoice::ProcessedCopy));
 }
 
+// Or the money would leave the ledger's cash, but not the bank.
+TEST_F(DosConversionTest, WhatIsPaidIsNotDeleted) {
+    const Fields paid{{2, 7}, {6, 42000}, {31, 100}, {51, 100}, {61, 501}, {62, 40}, {63, 100598}};
+    Fields deletion = paid;
+    deletion[5] = 2;
+    Write("APNVOICE.DA1", {Invoice(paid)});
+    Write("APTRAN.DA1", {Invoice(deletion)});
+    Write("ARNVOICE.DA1", {Sale({{2, 6}, {10, 100}, {15, 40}})});
+    Write("ARTRAN.DA1", {Sale({{2, 6}, {8, 4}, {10, 100}, {15, 40}})});
+    User.Expect("Deletion of invoice 7 of vendor ACME: void its checks");
+    User.Expect("Deletion of invoice 6 of customer 42: You must void all payments");
+    Convert();
+    EXPECT_FALSE(clsAPInvoice().Read("=", "ACME", "7", clsAPInvoice::Pending));
+    EXPECT_FALSE(clsARInvoice().Read("=", "42", "6", clsARInvoice::PendingCopy));
+}
+
 TEST_F(DosConversionTest, PaymentsThatWereLeftOutComeWithTheNextRun) {
     Write("GLINFO2.DA1", {"11,98"}); // after the processing date
     Write("ARTRAN.DA1", {Sale({{2, 1}, {8, 3}, {14, 4}})});
