@@ -402,6 +402,19 @@ TEST_F(ScheduleTest, SharesComeToTheCentsOfTheOrder) {
     EXPECT_EQ(order.PORevision().NetInvoiced(), order.PORevision().NetAmount());
 }
 
+TEST_F(ScheduleTest, WhatIsTakenBackLeavesEachLineItsFreight) {
+    const OrderItem studs{"ACME", "100", "M", "STUD", "Studs", "EA", "06", "100", 100, 10_usd, {}},
+        trusses{"ACME", "100", "M", "TRUSS", "Trusses", "EA", "06", "100", 10, 30_usd, 50_usd};
+    Create({{"ACME", "200", "Lumber", 50100, 0, {}, {studs, trusses}}});
+    MarkIssued("41");
+    User.Expect("PO 41, activity 100: -$1,350.00\n", AnswerYes);
+    for (const char* percent : {"100", "0"}) Receive(Activity("100", percent));
+    clsPOPending order;
+    ASSERT_TRUE(order.Read("=", "41"));
+    EXPECT_EQ(order.Lines().front().Freight(), 0_usd);
+    EXPECT_EQ(order.Lines().back().Freight(), 50_usd);
+}
+
 TEST_F(ScheduleTest, AnOrderThatTheUserHasCompletedIsNotPaidOn) {
     for (const QString& number : Order({"100", ""})) {
         MarkIssued(qPrintable(number));
