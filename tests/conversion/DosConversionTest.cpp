@@ -14,6 +14,7 @@
 #include "jc/clsJCDetail.h"
 #include "jc/clsJCJob.h"
 #include "pr/RemovePaidHistory.h"
+#include "pr/TaxFolder.h"
 #include "pr/clsPRDeduction.h"
 #include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPREmployee.h"
@@ -577,6 +578,22 @@ TEST_F(DosConversionTest, PayrollHistory) {
     EXPECT_EQ(clsPRDeductionAssignment().RecordCount(), 3);
     EXPECT_EQ(ControlInfo().PayrollMedicareWHAccount(), 21000);
     EXPECT_EQ(ControlInfo().PayrollSickPayExpenseAccount(), 42000);
+}
+
+TEST_F(DosConversionTest, PayrollWaitsForTheTaxTables) {
+    Write("PREMPL.DA1",
+          {Record(108, {{1, "ANN"}, {13, 1}, {16, 91510}, {38, 1000}, {47, 1000}, {51, 76.5}})});
+    {
+        const TaxFolder withoutTables;
+        User.Expect("Payroll was not converted.  The payroll tax tables");
+        Convert(true);
+        EXPECT_EQ(clsPREmployee().RecordCount(), 0);
+    }
+    User.Expect("Payroll data has been converted.");
+    Convert(true);
+    clsPRTimeCardHeader card;
+    ASSERT_TRUE(card.MoveFirst());
+    EXPECT_EQ(card.MedicareWithholding[ThisCard](), 14.5_usd);
 }
 
 TEST_F(DosConversionTest, TheYearsPayAndItsTaxesComeOverWhole) {
