@@ -219,6 +219,14 @@ void Payables::Add(const DosRecord& record, clsAPInvoice::Types type, DosConvers
         (WasInvoiceKnown("AP", invoice.Vendor(), invoice.Invoice()) ||
          (isPending && clsAPInvoice().Read("=", code, number, clsAPInvoice::Processed))))
         return;
+    // Its checks would lose what the bank has paid.
+    if (clsAPInvoice paid; isPending && operation == 2 &&
+                           paid.Read("=", code, number, clsAPInvoice::Processed) && paid.AmountPaid()) {
+        notes.LeftOut << QStringLiteral(
+                             "Deletion of invoice %1 of vendor %2: void its checks before you delete it.")
+                             .arg(number, code.trimmed());
+        return;
+    }
     invoice.Description = record.Text(3);
     if (isPending) invoice.Operation = QStringLiteral("021").mid(operation - 1, 1); // add, delete, change
     invoice.InvoiceDate = record.Date(26);

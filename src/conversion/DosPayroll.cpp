@@ -359,10 +359,17 @@ void DosConversion::ConvertPayroll() {
     const DosFile employeeFile = File(QStringLiteral("PREMPL")),
                   deductionFile = File(QStringLiteral("PRDEDUCT"));
     if (!Require(employeeFile) || !IsComplete(deductionFile, QStringLiteral("Payroll"))) return;
-    if (OtherPayrollAwaitsChecks(0)) {
-        const QString reason = QStringLiteral("Payroll was not converted, because a payroll is in progress.  "
-                                              "Please confirm its checks, or take it back with 'Handwritten "
-                                              "Check', and convert the data again.");
+    // They part social security from Medicare.
+    QString reason = clsPRTax(QDate::currentDate()).Missing();
+    if (!reason.isEmpty())
+        reason = QStringLiteral("Payroll was not converted.  %1\n\nPlease install the program again, and "
+                                "convert the data again.")
+                     .arg(reason);
+    if (OtherPayrollAwaitsChecks(0))
+        reason = QStringLiteral("Payroll was not converted, because a payroll is in progress.  "
+                                "Please confirm its checks, or take it back with 'Handwritten "
+                                "Check', and convert the data again.");
+    if (!reason.isEmpty()) {
         Log(reason);
         AppMsgBox(reason, InformationIcon, DosTitle);
         return;

@@ -142,6 +142,11 @@ void Receivables::Add(const DosRecord& record, clsARInvoice::Copies copy, DosCon
     if (!Invoices.contains(invoice.Customer() + invoice.Invoice()) &&
         (processed.BookMark() || WasInvoiceKnown("AR", invoice.Customer(), invoice.Invoice())))
         return;
+    if (const QString reason = status == Removed ? KeepsInvoice(processed) : QString(); !reason.isEmpty()) {
+        notes.LeftOut << QStringLiteral("Deletion of invoice %1 of customer %2: %3")
+                             .arg(number, customer.trimmed(), reason);
+        return;
+    }
     FillInvoice(invoice, record);
     invoice.InvoiceDate = record.Date(5);
     invoice.DueDate = CalculateARDueDate(customer, invoice.InvoiceDate());

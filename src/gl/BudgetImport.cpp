@@ -333,8 +333,7 @@ bool ImportBudgets(const BudgetSheet& sheet, const QString& title) {
             for (int i = 0; i < columns.size(); ++i) {
                 const QString budget = cell(row, columns[i]);
                 if (budget.trimmed().isEmpty()) continue; // that month stays
-                const std::optional<double> amount =      // many write "-" for nothing
-                    budget.trimmed() == u"-" ? 0 : ReadAmount(budget);
+                const std::optional<double> amount = ReadAmount(budget);
                 if (!amount)
                     refuse(QStringLiteral(
                                "Cell %1 shows \"%2\", which is not an amount.  No budgets were "

@@ -151,7 +151,7 @@ void clsPOPending::UpdateInvoicedTotals(clsAPInvoice* taken, clsAPInvoice* poste
     clsPORevisions& totals = PORevision();
     OrderCharges charges = Charges();
     for (clsPOPendingLine& line : Lines()) {
-        const auto [tax, freight] = charges.Next(line.ExtendedCost());
+        const Money tax = charges.Next(line.ExtendedCost()).Tax;
         const clsAPLine *former = billing(taken, line), *drawn = billing(posted, line);
         if (!former && !drawn) continue;
         const Money price = line.UnitCost(), invoiced = line.NetInvoiced();
@@ -163,8 +163,10 @@ void clsPOPending::UpdateInvoicedTotals(clsAPInvoice* taken, clsAPInvoice* poste
         if (!line.IsBilled()) line.UnitCost = line.OrderedPrice();
         if (Ended()) continue; // its tax and freight are what the invoices brought
         if (!line.IsBilled()) {
+            const Money ordered = line.NetAmount() - line.ExtendedCost(); // perhaps with freight of its own
+            if (line.SalesTax() + line.Freight() == ordered) continue;
             line.SalesTax = tax;
-            line.Freight = freight;
+            line.Freight = ordered - tax;
         } else if (line.UnitCost() != price) {
             const Money cost = line.CostOf(line.QuantityOrdered(), line.UnitCost());
             line.SalesTax = cost.Times(totals.TaxRate() / 100);

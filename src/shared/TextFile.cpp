@@ -90,7 +90,8 @@ bool IsCutAmount(const QString& field, const QString& line, qsizetype place, qsi
 }
 
 std::optional<double> ReadAmount(const QString& text) {
-    if (text.trimmed().isEmpty()) return 0;
+    static const QRegularExpression nothing(QStringLiteral("^\\s*\\$?\\s*-?\\s*$"));
+    if (nothing.match(text).hasMatch()) return 0;
     bool isNumber = false;
     double number = text.toDouble(&isNumber);
     if (!isNumber) {

@@ -42,8 +42,9 @@ TextField NextField(const QString& line, qsizetype& place);
 // stands at that place, and makes more fields than are to follow or can't be a number of its own.
 bool IsCutAmount(const QString& field, const QString& line, qsizetype place, qsizetype following);
 
-// An amount or another number in such a file or a spreadsheet, such as "($1,234.50)" or "1.5E-05"; nothing is 0.
-// None for any other text, also one that begins with a number, and for what no amount may be.
+// An amount or another number in such a file or a spreadsheet, such as "$ (1,234.50)" or "1.5E-05". Nothing is 0, and
+// so is the "$ -" that a spreadsheet shows for it. None for any other text, also one that begins with a number, and for
+// what no amount may be.
 std::optional<double> ReadAmount(const QString& text);
 // The same of an item, which may name its unit too, such as "100 SQ FT" or "5.50 each".
 std::optional<double> ReadAmountOfItem(const QString& text);

@@ -14,6 +14,7 @@
 #include "jc/clsJCDetail.h"
 #include "jc/clsJCJob.h"
 #include "pr/RemovePaidHistory.h"
+#include "pr/TaxFolder.h"
 #include "pr/clsPRDeduction.h"
 #include "pr/clsPRDeductionDetail.h"
 #include "pr/clsPREmployee.h"
@@ -427,6 +428,22 @@ TEST_F(DosConversionTest, SalesAndTheirPayments) {
     EXPECT_FALSE(invoice.Read("=", "42", "5", clsARInvoice::ProcessedCopy));
 }
 
+// Or the money would leave the ledger's cash, but not the bank.
+TEST_F(DosConversionTest, WhatIsPaidIsNotDeleted) {
+    const Fields paid{{2, 7}, {6, 42000}, {31, 100}, {51, 100}, {61, 501}, {62, 40}, {63, 100598}};
+    Fields deletion = paid;
+    deletion[5] = 2;
+    Write("APNVOICE.DA1", {Invoice(paid)});
+    Write("APTRAN.DA1", {Invoice(deletion)});
+    Write("ARNVOICE.DA1", {Sale({{2, 6}, {10, 100}, {15, 40}})});
+    Write("ARTRAN.DA1", {Sale({{2, 6}, {8, 4}, {10, 100}, {15, 40}})});
+    User.Expect("Deletion of invoice 7 of vendor ACME: void its checks");
+    User.Expect("Deletion of invoice 6 of customer 42: You must void all payments");
+    Convert();
+    EXPECT_FALSE(clsAPInvoice().Read("=", "ACME", "7", clsAPInvoice::Pending));
+    EXPECT_FALSE(clsARInvoice().Read("=", "42", "6", clsARInvoice::PendingCopy));
+}
+
 TEST_F(DosConversionTest, PaymentsThatWereLeftOutComeWithTheNextRun) {
     Write("GLINFO2.DA1", {"11,98"}); // after the processing date
     Write("ARTRAN.DA1", {Sale({{2, 1}, {8, 3}, {14, 4}})});
@@ -561,6 +578,22 @@ TEST_F(DosConversionTest, PayrollHistory) {
     EXPECT_EQ(clsPRDeductionAssignment().RecordCount(), 3);
     EXPECT_EQ(ControlInfo().PayrollMedicareWHAccount(), 21000);
     EXPECT_EQ(ControlInfo().PayrollSickPayExpenseAccount(), 42000);
+}
+
+TEST_F(DosConversionTest, PayrollWaitsForTheTaxTables) {
+    Write("PREMPL.DA1",
+          {Record(108, {{1, "ANN"}, {13, 1}, {16, 91510}, {38, 1000}, {47, 1000}, {51, 76.5}})});
+    {
+        const TaxFolder withoutTables;
+        User.Expect("Payroll was not converted.  The payroll tax tables");
+        Convert(true);
+        EXPECT_EQ(clsPREmployee().RecordCount(), 0);
+    }
+    User.Expect("Payroll data has been converted.");
+    Convert(true);
+    clsPRTimeCardHeader card;
+    ASSERT_TRUE(card.MoveFirst());
+    EXPECT_EQ(card.MedicareWithholding[ThisCard](), 14.5_usd);
 }
 
 TEST_F(DosConversionTest, TheYearsPayAndItsTaxesComeOverWhole) {

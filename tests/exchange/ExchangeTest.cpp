@@ -61,7 +61,8 @@ TEST_F(ExchangeTest, BudgetsComeInEitherLayout) {
         {"\"300\",\"0\",1,\"House\",\"$99,000.00\",0\n\"300\",\"110\",2,\"Stud "
          "2\"x4\"\",\"\",0\n\"300\",\"110\",3,"
          "\"8\" "
-         "o.c.\",0,\"$12,000.00\",0\n\"300\",\"110\",3,\"x\",0,,0\n\"300\",\"110\",3,\"x\",0,(500.00),\"0",
+         "o.c.\",0,\"$12,000.00\",0\n\"300\",\"110\",3,\"x\",0,,0\n\"300\",\"110\",3,\"x\",0, $-   "
+         ",0\n\"300\",\"110\",3,\"x\",0,(500.00),\"0",
          99000_usd, "110 Stud 2\"x4\" $11,500.00"},
         {"\"300\",\"0\",1,\"House\",\" \",99000,0\n\"300\",\"110\",3,\"x\",0,10,0\n"
          "300,0,1,\"House\",\"\",99000,0\n300,110,3,\"x\",0,5,0\n\x1a"
@@ -399,6 +400,19 @@ TEST_F(ScheduleTest, SharesComeToTheCentsOfTheOrder) {
     clsPOPending order;
     ASSERT_TRUE(order.Read("=", "41"));
     EXPECT_EQ(order.PORevision().NetInvoiced(), order.PORevision().NetAmount());
+}
+
+TEST_F(ScheduleTest, WhatIsTakenBackLeavesEachLineItsFreight) {
+    const OrderItem studs{"ACME", "100", "M", "STUD", "Studs", "EA", "06", "100", 100, 10_usd, {}},
+        trusses{"ACME", "100", "M", "TRUSS", "Trusses", "EA", "06", "100", 10, 30_usd, 50_usd};
+    Create({{"ACME", "200", "Lumber", 50100, 0, {}, {studs, trusses}}});
+    MarkIssued("41");
+    User.Expect("PO 41, activity 100: -$1,350.00\n", AnswerYes);
+    for (const char* percent : {"100", "0"}) Receive(Activity("100", percent));
+    clsPOPending order;
+    ASSERT_TRUE(order.Read("=", "41"));
+    EXPECT_EQ(order.Lines().front().Freight(), 0_usd);
+    EXPECT_EQ(order.Lines().back().Freight(), 50_usd);
 }
 
 TEST_F(ScheduleTest, AnOrderThatTheUserHasCompletedIsNotPaidOn) {

@@ -310,6 +310,7 @@ std::optional<QString> ReadWholeNumber(QString text, KeyFilter kind) {
         side = text.last(1);
         text.chop(1);
     }
+    if (text.startsWith(QStringLiteral("$("))) text.remove(0, 1); // as spreadsheets write it
     const bool inParentheses = text.startsWith(u'(') && text.endsWith(u')');
     if (inParentheses) text = text.mid(1, text.size() - 2);
     static const QRegularExpression shape(

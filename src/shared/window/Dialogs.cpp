@@ -5,6 +5,7 @@
 #include <QAbstractEventDispatcher>
 #include <QDeadlineTimer>
 #include <QElapsedTimer>
+#include <QLabel>
 #include <QMessageBox>
 #include <QPlainTextEdit>
 #include <QProgressBar>
@@ -218,6 +219,10 @@ bool Application::notify(QObject* receiver, QEvent* event) {
         return true;
     }
     if (IsTakenByDate(receiver, event)) return true;
+    // Tips show names, which may come from outside.
+    if (auto* tip = event->type() == QEvent::Polish ? qobject_cast<QLabel*>(receiver) : nullptr;
+        tip && tip->windowType() == Qt::ToolTip)
+        tip->setTextFormat(Qt::PlainText);
     if (IsForWindow(receiver, event)) receiver = receiver->parent();
     bool taken = true;
     SayErrors([&] { taken = QApplication::notify(receiver, event); });

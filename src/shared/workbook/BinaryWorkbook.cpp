@@ -98,8 +98,9 @@ private:
     QByteArray SmallChain(quint32 number, const QByteArray& small) const {
         QByteArray content;
         for (; number < EndOfChain; number = Long(smallTable, qint64(number) * 4)) {
-            if (content.size() > small.size()) DamagedWorkbook();
-            content += small.mid(qint64(number) * smallSector, smallSector);
+            const QByteArray more = small.mid(qint64(number) * smallSector, smallSector);
+            if (more.isEmpty() || content.size() > small.size()) DamagedWorkbook();
+            content += more;
         }
         return content;
     }

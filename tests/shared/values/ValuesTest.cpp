@@ -39,6 +39,7 @@ TEST(Values, ATextFromElsewhereIsOneValueOrNone) {
     };
     for (const Case& c : {Case{KeyFilter::Number, "(12.34)", "-12.34"},
                           Case{KeyFilter::Number, " $1,234.50\r\n", "1234.50"},
+                          Case{KeyFilter::Number, " $ (1,234.50)", "-1234.50"},
                           Case{KeyFilter::Number, "12.34-", "-12.34"},
                           Case{KeyFilter::Number, "10\t20\t30", nullptr},
                           Case{KeyFilter::Number, "1.234,50", nullptr},

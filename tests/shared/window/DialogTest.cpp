@@ -6,6 +6,7 @@
 #include "shared/window/ReportWindow.h"
 #include "shared/window/Selection.h"
 #include "shared/window/Wizard.h"
+#include <QToolTip>
 
 namespace {
 
@@ -278,6 +279,15 @@ TEST(ScreenTest, MessagesReturnTheButtonPressed) {
         });
         EXPECT_EQ(AppMsgBox(QStringLiteral("Save <this> entry?"), c.Flags), c.Answer) << c.Flags;
     }
+}
+
+TEST(ScreenTest, ATipShowsANameAsItStands) {
+    QToolTip::showText({}, QStringLiteral("<img src=x>"));
+    const auto tips = QApplication::topLevelWidgets();
+    const auto tip =
+        std::ranges::find_if(tips, [](const QWidget* w) { return w->windowType() == Qt::ToolTip; });
+    ASSERT_NE(tip, tips.end());
+    EXPECT_EQ(qobject_cast<QLabel*>(*tip)->textFormat(), Qt::PlainText);
 }
 
 TEST(ScreenTest, ALongListLeavesTheQuestionAndItsButtonsInSight) {
