@@ -92,6 +92,12 @@ void ReadArchive(const QString& file, const std::function<void(const QString&, c
             QStringLiteral("%1 is a data file, not a backup.\n\nTo use one that a restore has replaced, see "
                            "\"A restore by mistake\" in the help.")
                 .arg(Shown(file))};
+    // On a stick with rights, as Linux formats it, those of another computer's user count.
+    if (QFile backup(file); !backup.open(QFile::ReadOnly))
+        throw Failure{
+            QStringLiteral("The backup %1 cannot be read: %2.\n\nIf it belongs to another user, please "
+                           "have the administrator give you permission to read it.")
+                .arg(Shown(file), backup.errorString())};
     QuaZip archive(file);
     if (!archive.open(QuaZip::mdUnzip)) throw DamagedBackup(file);
     int entries = 0;

@@ -1142,6 +1142,7 @@ TEST_F(CompanyFileTest, ABrokenOrForeignBackupChangesNothing) {
         WriteFile(backup, broken);
         EXPECT_NE(RestoreBackup(backup), QString());
     }
+    EXPECT_TRUE(RestoreBackup(UserDataFolder()).contains(u"cannot be read")); // which is no damage
     ASSERT_EQ(StartSession(1, SystemManager).State, Opened::Yes);
     WriteFile(backup, whole);
     EXPECT_TRUE(RestoreBackup(backup).contains(u"belongs to a company with number 2."));
