@@ -117,6 +117,13 @@ QString DeleteCompany(int number) {
         return QStringLiteral("%1 must exit the company first.").arg(users.join(QStringLiteral(", ")));
     const QString file = CompanyDatabasePath();
     const QString archives = ResolveDataPath(ArchivePath().value_or(QString()));
+    // Others may reach it, and be at work there.
+    for (const QString& folder : {Session().DataPath, archives})
+        if (!QFileInfo(folder).isDir())
+            return QStringLiteral(
+                       "Nothing was deleted: the folder %1 cannot be reached.  Please connect it and try "
+                       "again.\n\nIf it is lost for good, make an empty folder in its place first.")
+                .arg(QDir::toNativeSeparators(folder));
     Security().Remove(number);
     AbandonRestore();
     ForgetBackups();

@@ -286,6 +286,10 @@ TEST_F(ProgramTest, CreatesAndDeletesACompany) {
     EndSession();
     WriteFile(InData("seven/Sep10-7.mdb"), {});
     WriteFile(InData("seven/Sep10-8.mdb"), {});
+    ASSERT_TRUE(QFile::rename(company.DataFolder, InData("elsewhere"))); // as a share that is not connected
+    EXPECT_TRUE(DeleteCompany(7).contains(u"cannot be reached"));
+    EXPECT_EQ(Security().Users(7), QStringList{SystemManager});
+    ASSERT_TRUE(QFile::rename(InData("elsewhere"), company.DataFolder));
     EXPECT_EQ(DeleteCompany(7), QString());
     EXPECT_EQ(QDir(company.DataFolder).entryList(QDir::Files), QStringList{QStringLiteral("Sep10-8.mdb")});
     EXPECT_TRUE(Security().Users(7).isEmpty());
