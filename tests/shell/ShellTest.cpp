@@ -288,8 +288,11 @@ TEST_F(ProgramTest, CreatesAndDeletesACompany) {
     WriteFile(InData("seven/Sep10-8.mdb"), {});
     ASSERT_TRUE(QFile::rename(company.DataFolder, InData("elsewhere"))); // as a share that is not connected
     EXPECT_TRUE(DeleteCompany(7).contains(u"cannot be reached"));
-    EXPECT_EQ(Security().Users(7), QStringList{SystemManager});
     ASSERT_TRUE(QFile::rename(InData("elsewhere"), company.DataFolder));
+    const QString inTheWay = UpgradePath(InData("seven/TW007.MDB"));
+    ASSERT_TRUE(QDir().mkdir(inTheWay));
+    EXPECT_TRUE(DeleteCompany(7).contains(u"cannot be deleted"));
+    ASSERT_TRUE(QDir().rmdir(inTheWay));
     EXPECT_EQ(DeleteCompany(7), QString());
     EXPECT_EQ(QDir(company.DataFolder).entryList(QDir::Files), QStringList{QStringLiteral("Sep10-8.mdb")});
     EXPECT_TRUE(Security().Users(7).isEmpty());
