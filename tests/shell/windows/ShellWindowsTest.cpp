@@ -121,6 +121,14 @@ TEST_F(ShellWindowsTest, TodayIsProposedWhereABookkeeperWorksThoughTheLedgerStan
         EXPECT_EQ(Shown(*std::make_unique<frmProcessingDate>(frmProcessingDate::Kept), "fldDate"),
                   DateText(kept));
     }
+    const QDate next = today.addDays(1 - today.day()).addMonths(1); // this month was closed on its last day
+    ControlInfo().Update([&](clsControlInfo& information) {
+        information.CompanyDate = next;
+        information.CurrentlyOpenMonth = short(next.month());
+        information.CurrentlyOpenYear = short(next.year());
+    });
+    EXPECT_EQ(Shown(*std::make_unique<frmProcessingDate>(frmProcessingDate::Today), "fldDate"),
+              DateText(next));
 }
 
 TEST_F(ShellWindowsTest, ADateOfOnesOwnHoldsUntilAnotherIsTyped) {
