@@ -30,22 +30,28 @@ void AddToArchive(QuaZip& archive, const QString& path, const QString& comment) 
 }
 
 Failure DamagedBackup(const QString& file) {
+    if (QFile backup(file); !backup.open(QFile::ReadOnly)) // a stick from another computer, or pulled out
+        return Failure{
+            QStringLiteral("The backup %1 cannot be read: %2.\n\nIf its drive was removed, please connect it "
+                           "again.  If it belongs to another user, please have the administrator give you "
+                           "permission to read it.")
+                .arg(Shown(file), backup.errorString())};
     return Failure{QStringLiteral("The backup %1 is damaged or not complete.").arg(Shown(file))};
 }
 
 // Hands the archive's current file on, which must read it to its end: that proves its check sum.
 void ReadEntry(QuaZip& archive, const std::function<void(const NextBlock&)>& take) {
-    const Failure damaged = DamagedBackup(archive.getZipName());
+    const auto damaged = [&archive] { return DamagedBackup(archive.getZipName()); };
     QuaZipFile entry(&archive);
-    if (!entry.open(QFile::ReadOnly)) throw damaged;
+    if (!entry.open(QFile::ReadOnly)) throw damaged();
     take([&] {
         const QByteArray block = entry.read(1 << 20);
-        if (entry.getZipError() != UNZ_OK) throw damaged;
+        if (entry.getZipError() != UNZ_OK) throw damaged();
         return block;
     });
     const bool atEnd = entry.atEnd();
     entry.close();
-    if (!atEnd || entry.getZipError() != UNZ_OK) throw damaged;
+    if (!atEnd || entry.getZipError() != UNZ_OK) throw damaged();
 }
 
 bool IsDataFile(const QString& path) {
@@ -92,12 +98,6 @@ void ReadArchive(const QString& file, const std::function<void(const QString&, c
             QStringLiteral("%1 is a data file, not a backup.\n\nTo use one that a restore has replaced, see "
                            "\"A restore by mistake\" in the help.")
                 .arg(Shown(file))};
-    // On a stick with rights, as Linux formats it, those of another computer's user count.
-    if (QFile backup(file); !backup.open(QFile::ReadOnly))
-        throw Failure{
-            QStringLiteral("The backup %1 cannot be read: %2.\n\nIf it belongs to another user, please "
-                           "have the administrator give you permission to read it.")
-                .arg(Shown(file), backup.errorString())};
     QuaZip archive(file);
     if (!archive.open(QuaZip::mdUnzip)) throw DamagedBackup(file);
     int entries = 0;
