@@ -728,6 +728,7 @@ TEST_F(ShellWindowsTest, AnotherCompanyIsDeletedOrReadOnlyWithItsOwnPassword) {
 
 TEST_F(ShellWindowsTest, ControlInformationWritesWhatWasChanged) {
     Enter();
+    ControlInfo().Update([](clsControlInfo& information) { information.BackupPath = "/media/pulled out"; });
     Choose("mnuControlInfo");
     Window& window = *OpenWindows().first();
     QTabWidget& tabs = Find<QTabWidget>(window, "");
