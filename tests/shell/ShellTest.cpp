@@ -752,6 +752,10 @@ TEST_F(CompanyFileTest, MissingMonthsOutliveTheNextBackupAndComeBack) {
     EXPECT_EQ(Content(InData("Aug10-2.mdb")).size(), august.size());
     EXPECT_FALSE(QFile::exists(InData("Sep10-2.mdb")));
     EXPECT_FALSE(RepairCompany().Report.contains(u"missing"));
+    Open();
+    ControlInfo().Update([](clsControlInfo& information) { information.MayChangeGLOpenMonth = false; });
+    ASSERT_TRUE(QDir(BackupFolder()).removeRecursively());
+    EXPECT_TRUE(RepairCompany().Report.contains(u"Sep10-2.mdb is missing, and no backup"));
 }
 
 TEST_F(CompanyFileTest, TheWholeMonthOutlivesOneThatWasBegunAnew) {
