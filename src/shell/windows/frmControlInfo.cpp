@@ -87,7 +87,9 @@ void frmControlInfo::Batch(Form& form, const QString& label, const Field<short>&
 }
 
 void frmControlInfo::CompanyPage(Form& page) {
-    page.Display("fldCompanyNumber", QStringLiteral("Company number"), &Information.CompanyNumber);
+    // The file may have been copied from another company.
+    page.Display("fldCompanyNumber", QStringLiteral("Company number"))
+        .SetText(QString::number(Session().Company));
     page.Text("fldCompanyName", QStringLiteral("&Name"), &Information.CompanyName);
     page.Text("fldAddress1", QStringLiteral("&Address"), &Information.Address1);
     page.Text("fldAddress2", {}, &Information.Address2);
