@@ -5,6 +5,7 @@
 #include "gl/clsGLAccount.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
+#include "shared/data/Layouts.h"
 
 namespace {
 
@@ -393,6 +394,11 @@ bool PrepareBalanceSheet(clsReport& report, const GLStatement& statement,
     for (const GLOtherCompany& other : others) {
         try {
             Database books(other.Database, Database::ReadOnly);
+            if (!CompanyLayout().Matches(books)) // nobody has opened it since the program was updated
+                throw DatabaseError(
+                    0, QStringLiteral("The books of company %1 are of another version of the program.  "
+                                      "Please open that company once, and try again.")
+                           .arg(other.Number));
             clsControlInfo information(books);
             const bool isRead = information.Read();
             const QDate wanted = MonthAt(month);

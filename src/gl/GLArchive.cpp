@@ -75,7 +75,8 @@ bool CheckArchivePath() {
     const QFileInfo folder(ArchiveFolder());
     if (!folder.isDir() || !folder.isWritable()) {
         AppMsgBox(QStringLiteral("The path %1 is not valid.\nPlease enter a valid Archive data path in "
-                                 "Control Information.")
+                                 "Control Information.\n\nIf it is only not connected, as a drive or another "
+                                 "computer, connect it instead: the archives of all months are there.")
                       .arg(path),
                   OKOnly, title);
         return false;

@@ -30,22 +30,28 @@ void AddToArchive(QuaZip& archive, const QString& path, const QString& comment) 
 }
 
 Failure DamagedBackup(const QString& file) {
+    if (QFile backup(file); !backup.open(QFile::ReadOnly)) // a stick from another computer, or pulled out
+        return Failure{
+            QStringLiteral("The backup %1 cannot be read: %2.\n\nIf its drive was removed, please connect it "
+                           "again.  If it belongs to another user, please have the administrator give you "
+                           "permission to read it.")
+                .arg(Shown(file), backup.errorString())};
     return Failure{QStringLiteral("The backup %1 is damaged or not complete.").arg(Shown(file))};
 }
 
 // Hands the archive's current file on, which must read it to its end: that proves its check sum.
 void ReadEntry(QuaZip& archive, const std::function<void(const NextBlock&)>& take) {
-    const Failure damaged = DamagedBackup(archive.getZipName());
+    const auto damaged = [&archive] { return DamagedBackup(archive.getZipName()); };
     QuaZipFile entry(&archive);
-    if (!entry.open(QFile::ReadOnly)) throw damaged;
+    if (!entry.open(QFile::ReadOnly)) throw damaged();
     take([&] {
         const QByteArray block = entry.read(1 << 20);
-        if (entry.getZipError() != UNZ_OK) throw damaged;
+        if (entry.getZipError() != UNZ_OK) throw damaged();
         return block;
     });
     const bool atEnd = entry.atEnd();
     entry.close();
-    if (!atEnd || entry.getZipError() != UNZ_OK) throw damaged;
+    if (!atEnd || entry.getZipError() != UNZ_OK) throw damaged();
 }
 
 bool IsDataFile(const QString& path) {

@@ -117,15 +117,25 @@ QString DeleteCompany(int number) {
         return QStringLiteral("%1 must exit the company first.").arg(users.join(QStringLiteral(", ")));
     const QString file = CompanyDatabasePath();
     const QString archives = ResolveDataPath(ArchivePath().value_or(QString()));
-    Security().Remove(number);
+    // Others may reach it, and be at work there.
+    for (const QString& folder : {Session().DataPath, archives})
+        if (!QFileInfo(folder).isDir())
+            return QStringLiteral(
+                       "Nothing was deleted: the folder %1 cannot be reached.  Please connect it and try "
+                       "again.\n\nIf it is lost for good, make an empty folder in its place first.")
+                .arg(QDir::toNativeSeparators(folder));
     AbandonRestore();
-    ForgetBackups();
-    QStringList files{file, UpgradePath(file)};
+    // What cannot be deleted can be tried again: the company's file, which tells where the archives lie, goes after them,
+    // and the company leaves the list last.
+    QStringList files;
     for (const QString& month : MonthArchives(archives)) files << archives + u'/' + month;
+    files << UpgradePath(file) << file;
     for (const QString& name : std::as_const(files)) {
         if (QFileInfo::exists(name) && !QFile::remove(name))
             return QStringLiteral("%1 cannot be deleted.").arg(QDir::toNativeSeparators(name));
         QFile::remove(name + QStringLiteral("-journal"));
     }
+    ForgetBackups();
+    Security().Remove(number);
     return {};
 }

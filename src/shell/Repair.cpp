@@ -232,6 +232,13 @@ void BringMonthsBack(const QString& folder, MonthsInBackups& backups, QString& r
         return (month < openMonth || (month == openMonth && isProcessed)) &&
                !MonthsMissingFrom(folder, {name}).isEmpty();
     }));
+    if (const QString open = GLArchiveFileName(openMonth, false);
+        isProcessed && !MonthsMissingFrom(folder, {open}).isEmpty() &&
+        !missing.contains(open, Qt::CaseInsensitive))
+        report += QStringLiteral(
+                      "\n\nThe General Ledger archive %1 is missing, and no backup that can be reached has "
+                      "it.  If it is lost, let the next process begin a new one.")
+                      .arg(open);
     if (missing.isEmpty()) return;
     const QString shown = QDir::toNativeSeparators(folder);
     if (AppMsgBox(

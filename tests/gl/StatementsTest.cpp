@@ -285,6 +285,9 @@ Page 1 of 1
         QString::fromStdString(Text()).contains(QRegularExpression(QStringLiteral("TOTAL ASSETS +0.00\n"))));
     User.Expect(QStringLiteral("Company 2 has no balances for October 2008."));
     EXPECT_FALSE(PrepareBalanceSheet(Report, {.OldestMonth = 23, .NewestMonth = 23}, {{2, file}}));
+    Database(file).ExecuteScript(QStringLiteral("DROP TABLE \"TM Markup\""));
+    User.Expect(QStringLiteral("Please open that company once"));
+    EXPECT_FALSE(PrepareBalanceSheet(Report, {}, {{2, file}}));
 }
 
 TEST_F(StatementsTest, WhatOneChartPostsToMayBeAHeadingOrATotalInAnother) {

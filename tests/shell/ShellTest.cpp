@@ -286,6 +286,13 @@ TEST_F(ProgramTest, CreatesAndDeletesACompany) {
     EndSession();
     WriteFile(InData("seven/Sep10-7.mdb"), {});
     WriteFile(InData("seven/Sep10-8.mdb"), {});
+    ASSERT_TRUE(QFile::rename(company.DataFolder, InData("elsewhere"))); // as a share that is not connected
+    EXPECT_TRUE(DeleteCompany(7).contains(u"cannot be reached"));
+    ASSERT_TRUE(QFile::rename(InData("elsewhere"), company.DataFolder));
+    const QString inTheWay = UpgradePath(InData("seven/TW007.MDB"));
+    ASSERT_TRUE(QDir().mkdir(inTheWay));
+    EXPECT_TRUE(DeleteCompany(7).contains(u"cannot be deleted"));
+    ASSERT_TRUE(QDir().rmdir(inTheWay));
     EXPECT_EQ(DeleteCompany(7), QString());
     EXPECT_EQ(QDir(company.DataFolder).entryList(QDir::Files), QStringList{QStringLiteral("Sep10-8.mdb")});
     EXPECT_TRUE(Security().Users(7).isEmpty());
@@ -745,6 +752,10 @@ TEST_F(CompanyFileTest, MissingMonthsOutliveTheNextBackupAndComeBack) {
     EXPECT_EQ(Content(InData("Aug10-2.mdb")).size(), august.size());
     EXPECT_FALSE(QFile::exists(InData("Sep10-2.mdb")));
     EXPECT_FALSE(RepairCompany().Report.contains(u"missing"));
+    Open();
+    ControlInfo().Update([](clsControlInfo& information) { information.MayChangeGLOpenMonth = false; });
+    ASSERT_TRUE(QDir(BackupFolder()).removeRecursively());
+    EXPECT_TRUE(RepairCompany().Report.contains(u"Sep10-2.mdb is missing, and no backup"));
 }
 
 TEST_F(CompanyFileTest, TheWholeMonthOutlivesOneThatWasBegunAnew) {
@@ -1142,6 +1153,7 @@ TEST_F(CompanyFileTest, ABrokenOrForeignBackupChangesNothing) {
         WriteFile(backup, broken);
         EXPECT_NE(RestoreBackup(backup), QString());
     }
+    EXPECT_TRUE(RestoreBackup(UserDataFolder()).contains(u"cannot be read")); // which is no damage
     ASSERT_EQ(StartSession(1, SystemManager).State, Opened::Yes);
     WriteFile(backup, whole);
     EXPECT_TRUE(RestoreBackup(backup).contains(u"belongs to a company with number 2."));

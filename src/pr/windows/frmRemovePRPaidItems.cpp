@@ -29,9 +29,11 @@ private:
             removed = RemovePaidHistory(Until.Date());
         }
         if (removed < 0) return;
-        Message(removed == 0   ? QStringLiteral("There are no checks dated before %1").arg(Until.Text())
-                : removed == 1 ? QStringLiteral("1 record was deleted.")
-                               : QStringLiteral("%1 records were deleted.").arg(removed));
+        Message(
+            removed == 0
+                ? QStringLiteral("There are no checks dated before %1 that can be removed.").arg(Until.Text())
+            : removed == 1 ? QStringLiteral("1 record was deleted.")
+                           : QStringLiteral("%1 records were deleted.").arg(removed));
         Close();
     }
 

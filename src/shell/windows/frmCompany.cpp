@@ -52,9 +52,9 @@ bool frmNewCompany::Create() {
 }
 
 frmDeleteCompany::frmDeleteCompany()
-    : Window(QStringLiteral("Delete Company")), Company([this]() -> Entry& {
+    : Window(QStringLiteral("Delete Company")), companies(OtherCompanies()), Company([this]() -> Entry& {
           QStringList captions;
-          for (const CompanyEntry& company : OtherCompanies())
+          for (const CompanyEntry& company : companies)
               captions << QStringLiteral("%1  %2").arg(company.Company).arg(company.Name);
           return Body().Choice("fldCompany", QStringLiteral("&Company"), captions);
       }()) {
@@ -63,7 +63,7 @@ frmDeleteCompany::frmDeleteCompany()
         "This deletes the company's books, archives and users.  Backups stay, and so do files that "
         "restores and repairs have kept.  They hold pay data too."));
     OKAndCancel([this] {
-        const CompanyEntry company = OtherCompanies().value(Company.Index());
+        const CompanyEntry company = companies.value(Company.Index());
         if (!AskCarefully(
                 QStringLiteral("Delete company %1, %2, with all its data?\n\nOnly backups stay, and files "
                                "with \"replaced\" or \"damaged\" in their names, in\n%3\nand in the folder "

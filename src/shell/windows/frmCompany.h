@@ -2,6 +2,7 @@
 
 #include "shared/window/Window.h"
 #include "shell/Companies.h"
+#include "shell/clsSecurity.h"
 
 // Creates a company with empty books.
 class frmNewCompany : public Window {
@@ -26,5 +27,6 @@ public:
     frmDeleteCompany();
 
 private:
+    const QList<CompanyEntry> companies; // as shown: the list may change meanwhile
     Entry& Company;
 };

@@ -87,7 +87,9 @@ void frmControlInfo::Batch(Form& form, const QString& label, const Field<short>&
 }
 
 void frmControlInfo::CompanyPage(Form& page) {
-    page.Display("fldCompanyNumber", QStringLiteral("Company number"), &Information.CompanyNumber);
+    // The file may have been copied from another company.
+    page.Display("fldCompanyNumber", QStringLiteral("Company number"))
+        .SetText(QString::number(Session().Company));
     page.Text("fldCompanyName", QStringLiteral("&Name"), &Information.CompanyName);
     page.Text("fldAddress1", QStringLiteral("&Address"), &Information.Address1);
     page.Text("fldAddress2", {}, &Information.Address2);
@@ -375,8 +377,12 @@ bool frmControlInfo::Save() {
     const int most = std::numeric_limits<short>::max();
     if (POJobFirst->Number() > most)
         return Refuse(QStringLiteral("The first number of a job can be %1 at most.").arg(most), *POJobFirst);
-    for (Entry* folder : {ArchivePath, BackupPath, XMLPath})
-        if (!IsUsable(*folder)) return false;
+    clsControlInfo stored; // whose folders may be on a stick that is not there now
+    stored.Read();
+    for (const auto& [folder, former] : {std::pair{ArchivePath, stored.ArchiveDataPath()},
+                                         {BackupPath, stored.BackupPath()},
+                                         {XMLPath, stored.XMLFilesLocation()}})
+        if (folder->Text() != former && !IsUsable(*folder)) return false;
     if (!MayLeaveArchives() || !MayChangePurchasingYear()) return false;
     const bool numbered = NumberPOs->IsChecked(), byJob = POBase->Index() == 1;
     Information.PONumberingBase = numbered ? POBase->Text().left(1) : QStringLiteral(" ");

@@ -9,11 +9,11 @@
 namespace {
 
 // Except in books of another time, such as the demonstration company's. The open month alone does not tell: who uses
-// no ledger never closes one.
+// no ledger never closes one. When this month is closed already, the next one has begun.
 QDate TodayOrKept() {
-    const QDate today = Today(), kept = ControlInfo().SysDate();
+    const QDate today = Today(), kept = ControlInfo().SysDate(), open = ControlInfo().EarliestGLPostingDate();
     const auto isNear = [&today](const QDate& date) { return qAbs(date.daysTo(today)) <= 200; };
-    return !kept.isValid() || isNear(kept) || isNear(ControlInfo().EarliestGLPostingDate()) ? today : kept;
+    return !kept.isValid() || isNear(kept) || isNear(open) ? std::max(today, open) : kept;
 }
 
 struct LastAsked { // for the processing date

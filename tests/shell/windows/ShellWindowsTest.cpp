@@ -121,6 +121,14 @@ TEST_F(ShellWindowsTest, TodayIsProposedWhereABookkeeperWorksThoughTheLedgerStan
         EXPECT_EQ(Shown(*std::make_unique<frmProcessingDate>(frmProcessingDate::Kept), "fldDate"),
                   DateText(kept));
     }
+    const QDate next = today.addDays(1 - today.day()).addMonths(1); // this month was closed on its last day
+    ControlInfo().Update([&](clsControlInfo& information) {
+        information.CompanyDate = next;
+        information.CurrentlyOpenMonth = short(next.month());
+        information.CurrentlyOpenYear = short(next.year());
+    });
+    EXPECT_EQ(Shown(*std::make_unique<frmProcessingDate>(frmProcessingDate::Today), "fldDate"),
+              DateText(next));
 }
 
 TEST_F(ShellWindowsTest, ADateOfOnesOwnHoldsUntilAnotherIsTyped) {
@@ -720,6 +728,7 @@ TEST_F(ShellWindowsTest, AnotherCompanyIsDeletedOrReadOnlyWithItsOwnPassword) {
 
 TEST_F(ShellWindowsTest, ControlInformationWritesWhatWasChanged) {
     Enter();
+    ControlInfo().Update([](clsControlInfo& information) { information.BackupPath = "/media/pulled out"; });
     Choose("mnuControlInfo");
     Window& window = *OpenWindows().first();
     QTabWidget& tabs = Find<QTabWidget>(window, "");
