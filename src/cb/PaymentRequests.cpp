@@ -56,15 +56,14 @@ bool MayLeaveUnbilled(const ContractHeader& contract) {
     last.InitTotals();
     if (isBilled || !last.ActualPayment || contract.PriorCompleted() != last.ActualCompletedStored)
         return true; // or "Prior" was corrected for it
-    return AppMsgBox(
-               QStringLiteral(
-                   "%1: process it without billing application %2 again?\n\nInvoice %3 for that was "
-                   "deleted in Accounts Receivable.  To bill it again, answer No, open the contract, and "
-                   "lower \"Completed & Stored\" in its column \"Prior\" by %4.")
-                   .arg(NameOf(contract))
-                   .arg(last.ApplicationNo())
-                   .arg(number, last.ActualPayment.ToText()),
-               YesNo | QuestionIcon | SecondButtonDefault, CBTitle) == AnswerYes;
+    return AskCarefully(
+        QStringLiteral("%1: process it without billing application %2 again?\n\nInvoice %3 for that was "
+                       "deleted in Accounts Receivable.  To bill it again, answer No, open the contract, and "
+                       "lower \"Completed & Stored\" in its column \"Prior\" by %4.")
+            .arg(NameOf(contract))
+            .arg(last.ApplicationNo())
+            .arg(number, last.ActualPayment.ToText()),
+        CBTitle);
 }
 
 void FillHeader(clsARInvoice& invoice, const ContractHeader& contract, const QString& number) {

@@ -219,9 +219,12 @@ QStringList LostChecks(const clsPRHistory& run) {
     stored.EmployeeParse = QString();
     stored.IncludeHourly = stored.IncludeSalaried = true;
     clsPREmployee employee;
-    for (const QString& code : stored.Employees(false)) // without those who have nothing to get any more
-        if (calculated.contains(code) && !paid.contains(code) && employee.Read("=", code))
-            names << employee.FullName();
+    clsPRTimeCardHeader card;
+    for (const QString& code : stored.Employees(false)) { // without those who have nothing to get any more
+        if (!calculated.contains(code) || paid.contains(code) || !employee.Read("=", code)) continue;
+        if (!card.Read("=", code)) card.AddNew(); // a salary needs none
+        if (clsPRCalculation().GrossPay(employee, card)) names << employee.FullName();
+    }
     return names;
 }
 

@@ -151,7 +151,7 @@ QStringList clsPRTimeCardHeader::TypedAnew(int process, const char* text) {
     clsPRTimeCardHeader cards(DataFile()), typed(DataFile());
     clsPREmployee employee(DataFile());
     for (clsPRTimeCardHeader& card : Each(cards, "ByProcess", process))
-        if (card.Check() == 0 && !card.Detail().empty() && typed.Read("=", card.Employee(), Waiting) &&
+        if (card.Check() == 0 && typed.Read("=", card.Employee(), Waiting) &&
             employee.Read("=", card.Employee()))
             texts << QString::fromLatin1(text).arg(employee.FullName(), hours(typed), hours(card));
     return texts;

@@ -245,12 +245,12 @@ bool TMInvoiceEdit::DropLostCosts() {
         if (HasLostCost(line)) lost << QStringLiteral("%1: %2").arg(NameOf(line), line.Amount().ToText());
     if (lost.isEmpty()) return true;
     if (isNew && !MayBegin(Invoice.Job())) return false; // a colleague bills the same
-    if (AppMsgBox(
+    if (!AskCarefully(
             FirstLines(QStringLiteral("Take these lines off the invoice?  Their costs are gone, or billed "
                                       "elsewhere.  If another invoice has a line for a change of such a "
                                       "cost, answer No, and type the amount as a new line first."),
                        lost),
-            YesNo | QuestionIcon, TMTitle) != AnswerYes)
+            TMTitle))
         return false;
     RemoveLines([this](const clsTMDetail& line) { return HasLostCost(line); });
     return true;

@@ -100,7 +100,7 @@ protected:
         EXPECT_EQ(Sum("SELECT PurchasesThisYear FROM \"AR Customers\""), net);
         EXPECT_EQ(CompanyDatabase()
                       .QueryValue(QStringLiteral(
-                          "SELECT count(*) FROM \"AR Receipts\" r WHERE Amount <> (SELECT "
+                          "SELECT count(*) FROM \"AR Receipts\" r WHERE Voided = 0 AND Amount <> (SELECT "
                           "coalesce(sum(Amount), 0) FROM (SELECT DISTINCT InvoiceNumber, Amount FROM \"AR "
                           "Payments\" p WHERE p.ReceiptID = r.ReceiptID))"))
                       .ToInt(),

@@ -307,6 +307,11 @@ TEST_F(CalculationTest, WhoeverWouldGetAnotherCheckNowIsNamed) {
         EXPECT_EQ(changes[employee - 1].section(u' ', -1),
                   NetPay(QByteArray::number(employee).constData(), Run.Process()).ToText());
     EXPECT_EQ(ChangedChecks(Run), QStringList());
+
+    TypeTimeCard("10", {{"100", 8}});
+    EXPECT_EQ(LostChecks(Run), QStringList{"Ann Miller 10"});
+    TypeTimeCard("10", {{"100", 0}});
+    EXPECT_EQ(LostChecks(Run), QStringList()) << "a new calculation gives him none either";
 }
 
 TEST_F(CalculationTest, ACutoffCountsOnlyItsOwnPeriod) {

@@ -93,12 +93,13 @@ TEST_F(PayrollChecksTest, AJammedPrinterPaysEverybodyOnce) {
 TEST_F(PayrollChecksTest, HoursThatWereTypedAfterThePrintingReplaceOthersOnlyWhenWanted) {
     ASSERT_TRUE(Calculate());
     PrintPayrollChecks(Run, Next);
-    Work("1", {{"200", 8}});
+    for (const char* employee : {"1", "2"}) Work(employee, {{"200", 8}});
     CancelPayrollChecks(Run);
     const auto pay = [this] { return ChecksOfPayroll(Run).first().NetPay; };
     for (const int answer : {AnswerNo, AnswerYes}) {
         EXPECT_EQ(pay(), 799.58_usd);
-        User.Expect("Ann Miller 1: 8.00 hours in place of 40.00\n", answer);
+        User.Expect("Ann Miller 1: 8.00 hours in place of 40.00\nAnn Miller 2: 8.00 hours in place of 0.00\n",
+                    answer);
         EXPECT_EQ(Calculate(), answer == AnswerYes);
     }
     EXPECT_LT(pay(), 200_usd);

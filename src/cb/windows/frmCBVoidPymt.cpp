@@ -32,7 +32,8 @@ private:
         if (last.Corrected)
             question +=
                 QStringLiteral("\n\n\"Completed & Stored\" in \"Prior\" keeps its change of %1.  If that "
-                               "was for a credit memo that you have deleted, change it back afterwards.")
+                               "was to bill this application again, or for a credit memo that you have "
+                               "deleted, change it back afterwards.")
                     .arg(last.Corrected.ToText());
         if (last.Application == 0 || ::AskCarefully(question, CBTitle)) VoidLastPaymentRequest(Key());
     }
