@@ -1147,6 +1147,9 @@ TEST_F(CompanyFileTest, ACrashWhileAnArchiveIsWrittenStopsNoBackupAndSpoilsNoLat
 }
 
 TEST_F(CompanyFileTest, ABrokenOrForeignBackupChangesNothing) {
+    const QString stick = UserDataFolder() + QStringLiteral("/stick");
+    ASSERT_TRUE(QDir().mkpath(BackupFileName(stick))); // unreadable, even for an administrator
+    EXPECT_TRUE(MakeBackup(stick).contains(u"Please choose another folder."));
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
     Rename("after");
     const QString backup = LatestBackup();
