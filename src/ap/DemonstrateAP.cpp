@@ -146,6 +146,8 @@ void Add(Bills& bills, const JobCost& cost) {
         invoice.PayDate = QDate(next.year(), next.month(), next.daysInMonth());
         SetEntered(invoice);
     }
+    if (!invoice.Description().contains(cost.Name, Qt::CaseInsensitive))
+        invoice.Description = invoice.Description() + QStringLiteral(", ") + cost.Name;
     invoice.InvoiceDate = invoice.DiscountExpires = std::max(invoice.InvoiceDate(), cost.Date);
     invoice.Gross = invoice.Gross() + cost.Amount;
     clsAPLine& line = invoice.Lines.Add();

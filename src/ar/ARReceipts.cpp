@@ -362,7 +362,21 @@ static void AddOpposite(clsARReceipt& receipt, const QDate& date, clsARReceipt& 
     receipt.Save();
 }
 
-static int Void(clsARReceipt& receipt, const QDate& date) {
+// A converted receipt may have brought more than invoices on file took. The older program alone knew the account for that.
+static void TellRests(const QStringList& rests) {
+    if (rests.isEmpty()) return;
+    AppMsgBox(
+        FirstLines(QStringLiteral("This part of the receipts paid no invoice on file, so it is still in "
+                                  "the ledger's cash account:"),
+                   rests) +
+            QStringLiteral("\n\nPlease take it out with a general journal entry: credit the cash account, "
+                           "and debit the account that the older program credited for it.  The ledger's "
+                           "postings of that day show both.\n\nFor the bank reconciliation, see \"Journal "
+                           "entries that repeat checks or receipts\" in the help."),
+        InformationIcon | AlsoPrinted, VoidTitle);
+}
+
+static int Void(clsARReceipt& receipt, const QDate& date, QStringList& rests) {
     const bool stays = StaysWithVoid(receipt, date);
     clsARReceipt opposite;
     if (stays) AddOpposite(receipt, date, opposite);
@@ -371,10 +385,12 @@ static int Void(clsARReceipt& receipt, const QDate& date) {
     const QString description = QStringLiteral("Process Customer %1, Voided Receipt %2")
                                     .arg(receipt.Customer().trimmed())
                                     .arg(receipt.Receipt());
+    Money rest = receipt.Amount();
     clsARPayment row;
     for (clsARPayment& payment : Each(row, "ByReceipt", receipt.Receipt())) {
         clsARInvoice invoice;
         if (!invoice.Read("=", payment.Customer(), payment.Invoice(), payment.Processed())) throw Abandoned{};
+        rest -= payment.Amount();
         ledger.Post(invoice.CashAccount(), 'C', payment.Amount(), description);
         ledger.Post(invoice.ReceivablesAccount(), 'D', payment.Amount(), description);
         NoteInvoicePosting("AR", payment.Customer(), payment.Invoice(), date, {}, -payment.Amount());
@@ -388,6 +404,11 @@ static int Void(clsARReceipt& receipt, const QDate& date) {
         }
         ShowPaid(invoice);
     }
+    if (rest)
+        rests << QStringLiteral("Customer %1, receipt %2 of %3: %4")
+                     .arg(receipt.Customer().trimmed())
+                     .arg(receipt.Receipt())
+                     .arg(DateText(receipt.DepositDate()), rest.ToText());
     if (!stays) receipt.Delete();
     return ledger.Count();
 }
@@ -405,12 +426,14 @@ bool ARReceiptVoids::Process(const QList<int>& receipts) {
         if (voided.isEmpty()) return;
         ControlInfo().Update([](clsControlInfo& fresh) { BeginGLBatch(fresh, "AR", fresh.SysDate()); });
         earliest = {};
+        QStringList rests;
         for (int number : std::as_const(voided)) {
             receipt.Read("=", number);
             const QDate date = VoidDate(receipt);
-            written += Void(receipt, date);
+            written += Void(receipt, date, rests);
             if (!earliest.isValid() || date < earliest) earliest = date;
         }
+        TellRests(rests);
     });
     if (done && written) {
         Batch = ControlInfo().ARBatchNumber();

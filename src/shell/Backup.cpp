@@ -206,7 +206,11 @@ QString KeepFormerBackup(const QString& file, const QString& fresh, const QStrin
                       begunAnew = isOwn && !isRestored ? MonthsBegunAnew(file, fresh) : QStringList();
     if (isOwn && !isRestored && !isRepaired && missing.isEmpty() && begunAnew.isEmpty()) return {};
     const QString kept = KeptName(file, "kept", QFileInfo(file).lastModified());
-    if (!QFileInfo::exists(kept)) KeepAs(file, kept);
+    if (!QFileInfo::exists(kept))
+        if (const QString reason = ReasonOfFailure([&] { KeepAs(file, kept); }); !reason.isEmpty())
+            throw Failure{QStringLiteral("The backup that is there already can't be kept.  Please choose "
+                                         "another folder.\n\n%1")
+                              .arg(reason)};
     QStringList told;
     if (isRestored || isRepaired)
         told << QStringLiteral("The backup of %1, from before the books were %2, is kept as\n%3.")

@@ -1,5 +1,6 @@
 #include "shell/Opening.h"
 
+#include "gl/GLArchive.h"
 #include "shared/Colleagues.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
@@ -364,6 +365,22 @@ OpeningResult OpenDatabase() {
     return {};
 }
 
+// A save in several files that was cut short has left its half in each of them.
+void UndoHalvesInArchives() {
+    if (!EndedAbnormally() || !ControlInfo().Read()) return;
+    const QDir folder(ResolveDataPath(ControlInfo().ArchiveDataPath()));
+    if (!IsOnOwnDisk(folder.path())) return;
+    for (const QString& journal : folder.entryList({QStringLiteral("*-journal")}, QDir::Files)) {
+        const QString archive = journal.chopped(int(qstrlen("-journal")));
+        if (!MonthOfArchive(archive).isValid()) continue;
+        try {
+            const Database undone(folder.filePath(archive));
+        } catch (const DatabaseError& problem) { // whoever needs that month is told
+            qWarning("%s", qPrintable(problem.Text()));
+        }
+    }
+}
+
 OpeningResult Open(const clsUser& user) {
     OpeningResult result;
     try {
@@ -377,6 +394,7 @@ OpeningResult Open(const clsUser& user) {
             const bool isAllThere = IsOnOwnDisk(Session().DataPath) && OthersAtWork().isEmpty();
             const QScopedValueRollback wait(SecondsForTheRest, isAllThere ? 0 : SecondsForTheRest);
             result = OpenDatabase();
+            if (isAllThere && result.State == Opened::Yes) UndoHalvesInArchives();
         }
         if (result.State == Opened::Yes) {
             ShutOutOtherLocks();

@@ -586,6 +586,7 @@ TEST_F(BankReconciliationTest, AClearedCheckIsNotVoidedAndAClearedReceiptStaysOn
     ASSERT_TRUE(receipt.Read("=", Receipt(10_usd)));
     receipt.Cleared = true;
     ASSERT_TRUE(receipt.Save());
+    User.Expect("paid no invoice");
     EXPECT_TRUE(ARReceiptVoids().Process({receipt.Receipt()})); // a check that came back
     EXPECT_EQ(receipt.RecordCount(), 2);
 }

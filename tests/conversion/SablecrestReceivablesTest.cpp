@@ -118,6 +118,8 @@ TEST_F(SablecrestReceivablesTest, BringsWhatCustomersOweOnce) {
     // What is left can be received, and receipts taken back, also one that paid nothing.
     EXPECT_EQ(OpenARInvoices(QStringLiteral("12")).size(), 1);
     ARReceiptVoids voids;
+    User.Expect(QStringLiteral("still in the ledger's cash account:\n\nCustomer 12, receipt 2 of 03/11/2010: "
+                               "$40.00\nCustomer 12, receipt 3 of 03/11/2010: $20.00"));
     ASSERT_TRUE(voids.Process({2, 3}));
     EXPECT_EQ(Stored("12", "1").Balance(), 111_usd);
     clsARInvoice typed;

@@ -583,24 +583,29 @@ TEST_F(CompanyFileTest, HalfASaveStaysForSomeSecondsAndNobodyComesWhileItIsUndon
 }
 
 TEST_F(CompanyFileTest, OnTheOwnDiskHalfASaveIsUndoneAtOnceUnlessOthersAreAtWork) {
-    const QString path = CompanyDatabasePath();
+    const QString path = CompanyDatabasePath(), archive = GLArchiveFileName({2010, 5, 1}, true);
     for (const bool isShared : {false, true}) {
         EndSession();
         const pid_t killed = fork();
         if (killed == 0) {
             Database books(path);
+            books.Attach(archive, "archive");
             books.ExecuteScript(QStringLiteral(
-                "PRAGMA cache_spill = 1; PRAGMA cache_size = 1; BEGIN; UPDATE \"GL Accounts\" SET "
-                "Name = 'half'; UPDATE \"JC Detail\" SET Amount = 0"));
+                "PRAGMA cache_spill = 1; PRAGMA main.cache_size = 1; PRAGMA archive.cache_size = 1; BEGIN; "
+                "UPDATE \"GL Accounts\" SET Name = 'half'; UPDATE \"JC Detail\" SET Amount = 0; "
+                "UPDATE archive.\"GL Postings\" SET Amount = 0"));
             _exit(0);
         }
         waitpid(killed, nullptr, 0);
-        ASSERT_GT(QFileInfo(path + QStringLiteral("-journal")).size(), 0);
+        for (const QString& file : {path, archive})
+            ASSERT_GT(QFileInfo(file + QStringLiteral("-journal")).size(), 0);
+        NoteActivity();
         if (isShared) LogInElsewhere("ann");
         const QScopedValueRollback stays(SecondsForTheRest, isShared ? 1 : 3600); // nobody waits that long
         QElapsedTimer timer;
         timer.start();
         Open();
+        const Database month(archive);
         EXPECT_GE(timer.elapsed(), isShared ? 1000 : 0);
         EXPECT_EQ(CompanyDatabase()
                       .QueryValue(QStringLiteral("SELECT count(*) FROM \"GL Accounts\" WHERE Name = 'half'"))
@@ -1142,6 +1147,9 @@ TEST_F(CompanyFileTest, ACrashWhileAnArchiveIsWrittenStopsNoBackupAndSpoilsNoLat
 }
 
 TEST_F(CompanyFileTest, ABrokenOrForeignBackupChangesNothing) {
+    const QString stick = UserDataFolder() + QStringLiteral("/stick");
+    ASSERT_TRUE(QDir().mkpath(BackupFileName(stick))); // unreadable, even for an administrator
+    EXPECT_TRUE(MakeBackup(stick).contains(u"Please choose another folder."));
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
     Rename("after");
     const QString backup = LatestBackup();

@@ -6,6 +6,7 @@
 #include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 #include "shell/Backup.h"
+#include "shell/BackupFile.h"
 #include "shell/Opening.h"
 #include "shell/Repair.h"
 #include "shell/Restore.h"
@@ -119,13 +120,18 @@ frmBackup::frmBackup(const QString& process) : Window(QStringLiteral("Backup")) 
     if (!process.isEmpty())
         Body().Note(QStringLiteral("\"%1\" begins when the backup is made.").arg(process), "txtProcess");
     Folder.SetText(QDir::toNativeSeparators(BackupFolder()));
-    const QList<KnownBackup> backups = KnownBackups();
+    QList<KnownBackup> backups = KnownBackups();
+    backups.removeIf([](const KnownBackup& backup) { // a deleted company of this number may have left one
+        if (!backup.Computer.isEmpty()) return false;
+        const std::optional<QString> company = CompanyIn(backup.File);
+        return company && !IsThisCompany(company);
+    });
     QString last = UnreachedBackup();
     if (last.isEmpty())
         last = backups.isEmpty()
                    ? QStringLiteral("There is no backup of this company yet.")
                    : QStringLiteral("The last backup was made on %1.").arg(backups.first().Text());
-    Body().Note(last);
+    Body().Note(last, "txtLast");
     SetDefault(Button("btnBackup", QStringLiteral("&Make Backup"), [this] {
         if (Make()) Done();
     }));

@@ -501,8 +501,15 @@ TEST_F(ShellWindowsTest, AProcessNeedsABackupAndItsLockEndsWithItsWindow) {
     EXPECT_FALSE(OfferBackup(QStringLiteral("Postings")));
     OpenWindows().first()->Close();
     Settle();
-    WhenOpens<frmBackup>([](frmBackup& backup) { Click(backup, "btnCancel"); });
-    EXPECT_FALSE(OfferBackup(QStringLiteral("Postings")));
+    for (const char* last : {"The last backup was made on", "There is no backup of this company yet."}) {
+        WhenOpens<frmBackup>([last](frmBackup& backup) {
+            EXPECT_TRUE(Shown(backup, "txtLast").startsWith(QLatin1String(last)));
+            Click(backup, "btnCancel");
+        });
+        EXPECT_FALSE(OfferBackup(QStringLiteral("Postings")));
+        ForgetBackups(); // the company was deleted, and a new one has its number
+        Session().CompanyName = QStringLiteral("New Company");
+    }
 }
 
 TEST_F(ShellWindowsTest, AWindowsKeysGoBeforeThoseOfTheMenusAndItsChangesShow) {

@@ -43,6 +43,16 @@ const QString NotSaved = QStringLiteral("The report was not saved.\n\n");
 
 enum class Drawn { Whole, Cancelled, Failed };
 
+// Qt can't abort a print run: when it ends, what is drawn goes to the print server. So there is none at that moment.
+void Discard(QPainter& painter) {
+    using SetServer = void (*)(const char*);
+    static const auto setServer =
+        reinterpret_cast<SetServer>(QLibrary::resolve(QStringLiteral("cups"), 2, "cupsSetServer"));
+    if (setServer) setServer("/dev/null");
+    painter.end();
+    if (setServer) setServer(nullptr); // the user's own one again
+}
+
 template <class Device>
 Drawn DrawPages(Device& device, const ReportPages& report, qsizetype first, qsizetype last) {
     QPainter painter;
@@ -54,7 +64,7 @@ Drawn DrawPages(Device& device, const ReportPages& report, qsizetype first, qsiz
         if (page > first && !device.newPage()) return Drawn::Failed;
         PaintReportPage(painter, report, page, sheet);
         if (progress.Advance() || page == last) continue;
-        if constexpr (requires { device.abort(); }) device.abort();
+        if constexpr (std::is_same_v<Device, QPrinter>) Discard(painter);
         return Drawn::Cancelled;
     }
     return painter.end() ? Drawn::Whole : Drawn::Failed;
