@@ -597,7 +597,7 @@ int RemovePaidReceipts(const QDate& cutoff) {
 }
 
 bool RemovePaidInvoice(clsARInvoice& invoice) {
-    if (invoice.RetainageAmount()) return false;
+    if (invoice.RetainageAmount() || IsNewSalesYear(invoice.InvoiceDate())) return false;
     const Rows receipts = CompanyDatabase().Query(
         QStringLiteral(
             "SELECT p.ReceiptID, EXISTS (SELECT 1 FROM \"AR Payments\" o WHERE o.ReceiptID = p.ReceiptID AND "

@@ -92,6 +92,7 @@ struct KeepPaidInvoices {
 // the customer may still owe, go too. Gives the number of removed ones, -1 when nothing was done.
 int RemovePaidReceipts(const QDate& cutoff);
 // Removes one paid invoice with the receipts that pay it, inside the caller's transaction. False: it shows
-// retainage, or they pay other invoices too, or the bank has not cleared them though it clears others.
+// retainage, or the customers' year end still needs it, or they pay other invoices too, or the bank has not
+// cleared them though it clears others.
 bool RemovePaidInvoice(clsARInvoice& invoice);
 bool ReceiptsExistUntil(const QDate& cutoff);

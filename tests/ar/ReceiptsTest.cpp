@@ -393,6 +393,7 @@ TEST_F(ReceiptsTest, OldReceiptsGoUnlessTheirInvoicesAreStillAtWork) {
     pay("8", true, {ahead});
     invoice.InvoiceDate = QDate(2011, 1, 3);
     ASSERT_TRUE(invoice.Save());
+    EXPECT_FALSE(RemovePaidInvoice(invoice)); // with its T&M invoice
 
     EXPECT_EQ(RemovePaidReceipts(cutoff), 2);
     ASSERT_TRUE(job.Read("=", "201"));
