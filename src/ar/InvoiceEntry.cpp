@@ -48,15 +48,33 @@ void DropUnused(const QList<int>& receipts) {
     }
 }
 
+// Conditions of the billing modules
+QStringList& KeptBills() {
+    static QStringList conditions;
+    return conditions;
+}
+bool HasBill(const clsARInvoice& invoice) {
+    return CompanyDatabase()
+        .QueryValue(QStringLiteral("SELECT EXISTS (SELECT 1 FROM \"AR Invoices\" i WHERE CustomerID = ? AND "
+                                   "InvoiceNumber = ? AND (%1))")
+                        .arg(KeptBills().join(QStringLiteral(" OR "))),
+                    {invoice.Customer(), invoice.Invoice()})
+        .ToBool();
+}
+
 // The module that made the invoice goes on counting it as billed, so it would never be billed again.
 QString BilledAnewBy(const clsARInvoice& invoice) {
     const QString number = invoice.Invoice().trimmed();
+    if (invoice.Source() == u"TM" && !HasBill(invoice))
+        return QStringLiteral(
+            "\n\nIts costs stay marked as billed.  To bill them again, set \"Billed?\" to No "
+            "on them afterwards (in the job, under View Category Costs).");
     if (invoice.Source() == u"TM")
         return QStringLiteral(
                    "\n\nIts costs stay marked as billed.  To bill them again, open invoice %1 in Time & "
                    "Materials Billing afterwards and press 'Reset Cost Flags'.")
             .arg(number.mid(2));
-    if (invoice.Source() != u"CB") return {};
+    if (invoice.Source() != u"CB" || !HasBill(invoice)) return {};
     if (number.endsWith(u"00")) // the retainage of all payment requests
         return QStringLiteral("\n\nThe contract's next payment request corrects its retainage.");
     return QStringLiteral(
@@ -82,6 +100,10 @@ void CopyPayment(const clsARReceipt& from, clsARReceipt& to) {
 }
 
 } // namespace
+
+KeepsBills::KeepsBills(const char* condition) {
+    KeptBills() << QString::fromLatin1(condition);
+}
 
 MindCreditMemos::MindCreditMemos(Tell tell) {
     ToldOfCreditMemos() << std::move(tell);
@@ -255,8 +277,12 @@ bool InvoiceEntry::Save(const FieldBase*& wrong) {
         const QString maker = Invoice.Source() == u"CB" ? QStringLiteral("Contract Billing")
                                                         : QStringLiteral("Time & Materials Billing");
         return Refuse(
-            QStringLiteral("This invoice was created by %1.\nYou may delete it here, but you can only "
-                           "change it in %1.")
+            (HasBill(Invoice)
+                 ? QStringLiteral("This invoice was created by %1.\nYou may delete it here, but you can only "
+                                  "change it in %1.")
+                 : QStringLiteral("This invoice was created by %1, where its bill has been removed.  It "
+                                  "can't be changed any more.\n\nTo change what the customer owes, enter a "
+                                  "credit memo or another invoice."))
                 .arg(maker));
     }
     ProcessLock settings;

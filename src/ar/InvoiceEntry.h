@@ -15,6 +15,12 @@ struct MindCreditMemos {
     explicit MindCreditMemos(Tell tell);
 };
 
+// A billing module tells of which invoices it still has the bill, by a condition over "AR Invoices" as i. Old T&M
+// invoices and completed contracts are removed, also while what they have billed is on file.
+struct KeepsBills {
+    explicit KeepsBills(const char* condition);
+};
+
 // One invoice or credit memo as its window enters and changes it, with its lines and a payment that came
 // along. Nothing reaches the company before Save, which always writes the pending copy; the invoice process
 // takes that into the ledger.

@@ -289,6 +289,11 @@ const KeepPaidInvoices running(
     "ContractID) WHERE c.CustomerID = i.CustomerID AND i.InvoiceNumber IN (p.\"Receivable Invno\", 'CB' || "
     "substr('000000' || trim(c.ContractID), -6) || '00')))");
 
+const KeepsBills
+    billing("(i.Source = 'CB' AND EXISTS (SELECT 1 FROM \"CB Information\" c WHERE c.CustomerID = "
+            "i.CustomerID AND substr(i.InvoiceNumber, 1, 8) = 'CB' || substr('000000' || "
+            "trim(c.ContractID), -6)))");
+
 const NamesCashAccount contracts("contract", "contracts", "CB Information", "CashAccount");
 const NamesCashAccount restored(nullptr, nullptr, "CB Processed Info", "CashAccount"); // by a void
 

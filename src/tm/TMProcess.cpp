@@ -3,6 +3,7 @@
 #include "ar/ARLibrary.h"
 #include "ar/ARReceipts.h"
 #include "ar/CashAccountChange.h"
+#include "ar/InvoiceEntry.h"
 #include "ar/clsARInvoice.h"
 #include "gl/GLPeriodClose.h"
 #include "jc/JobEdit.h"
@@ -73,8 +74,10 @@ void Bill(const clsTMInvoice& from, const Markups& rows) {
 }
 
 // While it is on file, a paid invoice tells that it was billed.
-const KeepPaidInvoices kept("(i.Source = 'TM' AND EXISTS (SELECT 1 FROM \"TM Invoice\" t WHERE t.Customer = "
-                            "i.CustomerID AND i.InvoiceNumber = 'TM' || trim(t.Invoice)))");
+const char* const HasBill = "(i.Source = 'TM' AND EXISTS (SELECT 1 FROM \"TM Invoice\" t WHERE t.Customer = "
+                            "i.CustomerID AND i.InvoiceNumber = 'TM' || trim(t.Invoice)))";
+const KeepPaidInvoices kept(HasBill);
+const KeepsBills made(HasBill);
 
 // A processed one may be billed anew.
 const NamesCashAccount bills("T&M invoice", "T&M invoices", "TM Invoice", "Cash Acct",

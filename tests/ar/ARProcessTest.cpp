@@ -6,8 +6,10 @@
 #include "ar/CustomerYearEnd.h"
 #include "ar/InvoiceEntry.h"
 #include "ar/Receivables.h"
+#include "cb/clsCBInformation.h"
 #include "gl/EntryMonths.h"
 #include "shared/report/clsReport.h"
+#include "tm/clsTMInvoice.h"
 
 namespace {
 
@@ -238,8 +240,18 @@ TEST_F(ARProcessTest, NoMonthBeforeItsInvoiceGetsACorrection) {
 
 // Else nobody would ever bill it again.
 TEST_F(ARProcessTest, WhoDeletesWhatAnotherModuleHasBilledIsToldHowToBillItAgain) {
+    clsTMInvoice bill;
+    bill.AddNew();
+    bill.Customer = "12";
+    bill.Invoice = "7";
+    ASSERT_TRUE(bill.Save());
+    clsCBInformation contract;
+    contract.AddNew();
+    contract.Customer = contract.Contract = "12";
+    ASSERT_TRUE(contract.Save());
     for (const auto& [number, source, advice] :
          {std::tuple("TM7", "TM", "open invoice 7 in Time & Materials Billing"),
+          {"TM8", "TM", "set \"Billed?\" to No"}, // it has been removed there
           {"CB00001203", "CB", "void the payment request"},
           {"CB00001200", "CB", "next payment request"}})
         for (int copy : {clsARInvoice::PendingCopy, clsARInvoice::ProcessedCopy}) {
@@ -433,7 +445,7 @@ TEST_F(ARProcessTest, AnEntryIsCheckedAndItsLinesAndAccountsAreKept) {
     ASSERT_TRUE(Reopen());
     EXPECT_EQ(Entry.Invoice.LinesTotal(), 100.02_usd);
     Entry.Invoice.Source = "TM";
-    User.Expect(QStringLiteral("only change it in Time & Materials Billing"));
+    User.Expect(QStringLiteral("Time & Materials Billing, where its bill has been removed"));
     EXPECT_FALSE(Entry.Save(Wrong));
 }
 
