@@ -18,5 +18,7 @@ private:
     Entry& Date = Body().Date("dcDate", "Remove items paid on or before").IfBlank(ProcessingDate);
     QLabel* Rules = Body().Note("All invoices on the receipts will be removed if:\n"
                                 "  •  All payments for these invoices were paid before the cutoff date.\n"
-                                "  •  There are no outstanding transactions against these invoices.");
+                                "  •  There are no outstanding transactions against these invoices.\n"
+                                "  •  The bank has cleared the receipts, if you reconcile bank statements.\n"
+                                "  •  Contract Billing and T&M don't need these invoices any more.");
 };
