@@ -971,7 +971,8 @@ TEST_F(SleepTest, BooksThatWereRestoredMeanwhile) {
 
 // Linux can't be kept from sending pages that were on their way to a Windows server. An NFS server refuses them.
 // The last test: nobody can rely on these books afterwards.
-TEST_F(RestartTest, WhoMayHaveOverwrittenWhatOthersHaveSavedIsTold) {
+class LastTest : public RestartTest {}; // those of one class run together
+TEST_F(LastTest, WhoMayHaveOverwrittenWhatOthersHaveSavedIsTold) {
     AtWork yard(Yard, [&] {
         LogIn(Bookkeeper);
         const Before pause(Before::Page, 5, While("in the midst", "cut off"));
