@@ -616,6 +616,9 @@ TEST_F(RestartTest, HalfASaveStaysWhileTheRestOfItMayStillCome) {
         });
         ASSERT_EQ(yard.End(), SIGKILL);
         AtWork manager(next, [] {
+            EXPECT_EQ(Security().Open(), QString());
+            EXPECT_EQ(StartSession(2, Bookkeeper).State, Opened::LoggedInElsewhere);
+            ForgetSession(Bookkeeper); // since his computer has stopped
             QElapsedTimer time;
             time.start();
             LogIn(SystemManager);
