@@ -514,7 +514,7 @@ TEST_F(OfficeTest, AJournalThatArrivesAfterOthersHaveSavedUndoesNothing) {
         EXPECT_EQ(yard.End(), isEnded ? SIGKILL : 0);
         if (isSMB) AwaitSamba({Office, Yard, Beside, Alone});
         EXPECT_EQ(QFileInfo(QStringLiteral("/srv/books/TW002.MDB-journal")).size() > 0, isEnded);
-        AtWork later(Office, [&] {
+        AtWork later(isSMB ? Office : Server, [&] {
             LogIn(SystemManager);
             EXPECT_EQ(Paid("meanwhile"), isEnded ? 1000 : 500);
             EXPECT_EQ(Paid("too late"), 0);

@@ -534,8 +534,7 @@ int Lock(int file, struct flock& wanted) {
         own.Undoes = undoes;
         own.Begins = !undoes;
     }
-    if (writes && result == 0 && own.Undoes && wanted.l_start == Readers && own.Where != None)
-        RemovePart(own.Name + "-journal");
+    if (writes && result == 0 && own.Undoes && wanted.l_start == Readers) RemovePart(own.Name + "-journal");
     return result;
 }
 
