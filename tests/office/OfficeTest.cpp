@@ -488,6 +488,48 @@ TEST_F(OfficeTest, WhoeverWasCutOffInASaveLeavesTheBooksAsOthersHaveSavedThem) {
     }
 }
 
+// A colleague is in the midst of a save by then, and fails in it: his journal is still needed.
+TEST_F(OfficeTest, WhoeverComesBackWhileOthersSaveLeavesThemTheirJournal) {
+    const bool isSMB = qgetenv("KIND") == "smb";
+    for (const Before::Call moment : {Before::Page, Before::Written}) {
+        RemoveSigns();
+        AtWork yard(Yard, [&] {
+            LogIn(Bookkeeper);
+            CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Postings\""));
+            const Before pause(moment, 0, While("in the midst", "back"));
+            User.Expect(QStringLiteral("nothing was saved"));
+            EXPECT_FALSE(Pay("cut off", 3));
+            Tell("told");
+            EXPECT_TRUE(Pay("afterwards", 1));
+        });
+        Await("in the midst");
+        EXPECT_EQ(system("ip link set server down"), 0);
+        EXPECT_EQ(system(isSMB ? RestartSamba : "sleep 12"), 0); // until the locks are forgotten
+        AtWork office(Office, [] {
+            LogIn(SystemManager);
+            const Before end(Before::Page, 5, [] {
+                While("saving", "told")();
+                raise(SIGKILL);
+            });
+            Pay("cut short", 200);
+        });
+        Await("saving");
+        EXPECT_EQ(system("ip link set server up"), 0);
+        if (isSMB) AwaitSamba({Office, Yard, Beside, Alone});
+        Tell("back");
+        EXPECT_EQ(office.End(), SIGKILL);
+        EXPECT_EQ(yard.End(), 0);
+        AtWork later(Office, [&] {
+            LogIn(SystemManager);
+            EXPECT_EQ(Paid("cut off"), 0);
+            EXPECT_EQ(Paid("cut short"), 0);
+            EXPECT_EQ(Paid("afterwards"), 1);
+            ExpectSound();
+        });
+        EXPECT_EQ(later.End(), 0);
+    }
+}
+
 // His Linux sends what is left of the journal when it is connected again, even if the program was ended meanwhile.
 TEST_F(OfficeTest, AJournalThatArrivesAfterOthersHaveSavedUndoesNothing) {
     Before::MindSystem();
