@@ -491,14 +491,15 @@ TEST_F(OfficeTest, WhoeverWasCutOffInASaveLeavesTheBooksAsOthersHaveSavedThem) {
 // A colleague is in the midst of a save by then, and fails in it: his journal is still needed.
 TEST_F(OfficeTest, WhoeverComesBackWhileOthersSaveLeavesThemTheirJournal) {
     const bool isSMB = qgetenv("KIND") == "smb";
-    for (const Before::Call moment : {Before::Page, Before::Written}) {
+    for (const Before::Call moment : {Before::Page, Before::Written, Before::GivingLocksBack}) {
+        const bool holds = moment == Before::GivingLocksBack;
         RemoveSigns();
         AtWork yard(Yard, [&] {
             LogIn(Bookkeeper);
             CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Postings\""));
             const Before pause(moment, 0, While("in the midst", "back"));
-            User.Expect(QStringLiteral("nothing was saved"));
-            EXPECT_FALSE(Pay("cut off", 3));
+            if (!holds) User.Expect(QStringLiteral("nothing was saved"));
+            EXPECT_EQ(Pay("cut off", 3), holds);
             Tell("told");
             EXPECT_TRUE(Pay("afterwards", 1));
         });
@@ -521,7 +522,7 @@ TEST_F(OfficeTest, WhoeverComesBackWhileOthersSaveLeavesThemTheirJournal) {
         EXPECT_EQ(yard.End(), 0);
         AtWork later(Office, [&] {
             LogIn(SystemManager);
-            EXPECT_EQ(Paid("cut off"), 0);
+            EXPECT_EQ(Paid("cut off"), holds ? 3 : 0);
             EXPECT_EQ(Paid("cut short"), 0);
             EXPECT_EQ(Paid("afterwards"), 1);
             ExpectSound();

@@ -483,9 +483,7 @@ int LockOnSMB(int file, const struct flock& wanted) {
     }
     lock = wanted;
     const int result = realControl(file, F_SETLK, &lock), reason = errno;
-    // To go back from writing to reading never fails: SQLite would take a save that holds for one that doesn't, and write
-    // the next ones without any lock. Here nobody reads on after a save.
-    if (reads && own.Saves) return 0;
+    if (reads && own.Saves) return result; // after a save
     if (isForReaders && reads) {
         LengthNow(file); // as a colleague has left it
         if (result == 0 && own.Connections != Connections()) return LockOnSMB(file, wanted);
@@ -532,6 +530,9 @@ int Lock(int file, struct flock& wanted) {
     const int result = own.Where == SMB   ? LockOnSMB(file, wanted)
                        : own.Where == NFS ? LockOnNFS(file, wanted)
                                           : realControl(file, F_SETLK, &wanted);
+    // To go back from writing to reading never fails: SQLite would take a save that holds for one that doesn't, and write
+    // the next ones without any lock. Here nobody reads on after a save.
+    if (wanted.l_type == F_RDLCK && own.Saves) return 0;
     if (wanted.l_type == F_UNLCK) own.Saves = false;
     if (writes && result == 0 && !std::exchange(own.Saves, true)) {
         own.Undoes = undoes;
