@@ -284,6 +284,7 @@ OpeningResult TakeSessionFile(const QString& user) {
 }
 
 bool isSessionLockGone = false; // "MSF", with the session file
+bool hasEndedOthers = false;    // sessions of computers that seemed to have stopped
 
 // Somebody thought that this computer had stopped, and has ended the session. Who works on is seen at work again.
 QString ReturnToWork() {
@@ -391,7 +392,8 @@ OpeningResult Open(const clsUser& user) {
         if (result.State == Opened::Yes) result = KeepApart();
         if (result.State == Opened::Yes) {
             // Half a save can only be that of a program of this computer then.
-            const bool isAllThere = IsOnOwnDisk(Session().DataPath) && OthersAtWork().isEmpty();
+            const bool isAllThere =
+                IsOnOwnDisk(Session().DataPath) && !hasEndedOthers && OthersAtWork().isEmpty();
             const QScopedValueRollback wait(SecondsForTheRest, isAllThere ? 0 : SecondsForTheRest);
             result = OpenDatabase();
             if (isAllThere && result.State == Opened::Yes) UndoHalvesInArchives();
@@ -500,8 +502,10 @@ void ForgetSessions(const QStringList& users) {
             return;
         ShutOut(CompanyDatabasePath());
     }
-    for (const SessionHolder& holder : std::as_const(holders))
+    for (const SessionHolder& holder : std::as_const(holders)) {
+        hasEndedOthers = hasEndedOthers || holder.IsElsewhere();
         holder.End(); // the locks go when they are in somebody's way
+    }
 }
 
 bool IsElsewhere(const QString& user) {

@@ -488,6 +488,49 @@ TEST_F(OfficeTest, WhoeverWasCutOffInASaveLeavesTheBooksAsOthersHaveSavedThem) {
     }
 }
 
+// A colleague is in the midst of a save by then, and fails in it: his journal is still needed.
+TEST_F(OfficeTest, WhoeverComesBackWhileOthersSaveLeavesThemTheirJournal) {
+    const bool isSMB = qgetenv("KIND") == "smb";
+    for (const Before::Call moment : {Before::Page, Before::Written, Before::GivingLocksBack}) {
+        const bool holds = moment == Before::GivingLocksBack;
+        RemoveSigns();
+        AtWork yard(Yard, [&] {
+            LogIn(Bookkeeper);
+            CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Postings\""));
+            const Before pause(moment, 0, While("in the midst", "back"));
+            if (!holds) User.Expect(QStringLiteral("nothing was saved"));
+            EXPECT_EQ(Pay("cut off", 3), holds);
+            Tell("told");
+            EXPECT_TRUE(Pay("afterwards", 1));
+        });
+        Await("in the midst");
+        EXPECT_EQ(system("ip link set server down"), 0);
+        EXPECT_EQ(system(isSMB ? RestartSamba : "sleep 12"), 0); // until the locks are forgotten
+        AtWork office(Office, [] {
+            LogIn(SystemManager);
+            const Before end(Before::Page, 5, [] {
+                While("saving", "told")();
+                raise(SIGKILL);
+            });
+            Pay("cut short", 200);
+        });
+        Await("saving");
+        EXPECT_EQ(system("ip link set server up"), 0);
+        if (isSMB) AwaitSamba({Office, Yard, Beside, Alone});
+        Tell("back");
+        EXPECT_EQ(office.End(), SIGKILL);
+        EXPECT_EQ(yard.End(), 0);
+        AtWork later(Office, [&] {
+            LogIn(SystemManager);
+            EXPECT_EQ(Paid("cut off"), holds ? 3 : 0);
+            EXPECT_EQ(Paid("cut short"), 0);
+            EXPECT_EQ(Paid("afterwards"), 1);
+            ExpectSound();
+        });
+        EXPECT_EQ(later.End(), 0);
+    }
+}
+
 // His Linux sends what is left of the journal when it is connected again, even if the program was ended meanwhile.
 TEST_F(OfficeTest, AJournalThatArrivesAfterOthersHaveSavedUndoesNothing) {
     Before::MindSystem();
@@ -514,7 +557,7 @@ TEST_F(OfficeTest, AJournalThatArrivesAfterOthersHaveSavedUndoesNothing) {
         EXPECT_EQ(yard.End(), isEnded ? SIGKILL : 0);
         if (isSMB) AwaitSamba({Office, Yard, Beside, Alone});
         EXPECT_EQ(QFileInfo(QStringLiteral("/srv/books/TW002.MDB-journal")).size() > 0, isEnded);
-        AtWork later(Office, [&] {
+        AtWork later(isSMB ? Office : Server, [&] {
             LogIn(SystemManager);
             EXPECT_EQ(Paid("meanwhile"), isEnded ? 1000 : 500);
             EXPECT_EQ(Paid("too late"), 0);
@@ -616,6 +659,9 @@ TEST_F(RestartTest, HalfASaveStaysWhileTheRestOfItMayStillCome) {
         });
         ASSERT_EQ(yard.End(), SIGKILL);
         AtWork manager(next, [] {
+            EXPECT_EQ(Security().Open(), QString());
+            EXPECT_EQ(StartSession(2, Bookkeeper).State, Opened::LoggedInElsewhere);
+            ForgetSession(Bookkeeper); // since his computer has stopped
             QElapsedTimer time;
             time.start();
             LogIn(SystemManager);
@@ -971,7 +1017,8 @@ TEST_F(SleepTest, BooksThatWereRestoredMeanwhile) {
 
 // Linux can't be kept from sending pages that were on their way to a Windows server. An NFS server refuses them.
 // The last test: nobody can rely on these books afterwards.
-TEST_F(RestartTest, WhoMayHaveOverwrittenWhatOthersHaveSavedIsTold) {
+class LastTest : public RestartTest {}; // those of one class run together
+TEST_F(LastTest, WhoMayHaveOverwrittenWhatOthersHaveSavedIsTold) {
     AtWork yard(Yard, [&] {
         LogIn(Bookkeeper);
         const Before pause(Before::Page, 5, While("in the midst", "cut off"));

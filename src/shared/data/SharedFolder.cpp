@@ -31,7 +31,7 @@ namespace {
 //                      mark, which their journals name. It goes first, and with it the save holds in all of them.
 //            Truncate  the file, if it gets shorter
 //   undoes   Lock      to write, Pending and Readers, but never Reserved. SQLite 3.41 and later leave out Pending.
-//            Stat      asks whether the file was renamed: its journal is that of others then
+//            Stat      asks for the journal again, then whether the file was renamed: its journal is that of others then
 //            Open      the journal
 //            Stat      asks for the mark, if the journal names one. Without it the save holds, and only the journal goes.
 //            Truncate  the file, if it has got longer
@@ -45,7 +45,9 @@ namespace {
 // - Others don't see the locks of this computer, nor it theirs, and have taken its user for gone (ShutOutAtOnce). He finds out
 //   and saves nothing more: LookForOthers, IsShutOut.
 // - A Windows server has forgotten the locks. The save fails, and the next one begins with new ones: HasLostLocks, OpenAnew.
-//   An NFS server has given them to others: the save finds out before its first page (Begins) and before it is told (IsUndone).
+//   An NFS server has given them to others: the save finds out before its first page (Begins), before its end (HaveOthersLocks)
+//   and before it is told (IsUndone). Whoever has lost his locks leaves the journal alone, since it may be that of others by
+//   now. What is left of his own harms nobody: RemovePart.
 // - What was on its way when a computer was cut off arrives after half of its save was undone. So whoever undoes it waits
 //   before (MayStillGoOn) and counts many saves (ManySaves), by which the one who was cut off finds out (IsUndone).
 //
@@ -285,15 +287,11 @@ ssize_t Write(int file, const void* from, size_t size, off_t to) {
     if (IsShutOut(isFirst)) return Fail();
     if (found == files.end()) return realWrite(file, from, size, to);
     OpenFile& own = found->second;
-    // Whoever was cut off may have lost his locks to a colleague who has saved since. An NFS server doesn't tell, but Linux then
-    // reads nothing for him. His journal holds former pages, and must not be taken for half a save.
-    if (own.Begins && own.First &&
-        (HasLostLocks() || MarkOf(file).value_or(Mark()).Count != own.First->Count)) {
-        Remove((own.Name + "-journal").constData());
-        return Fail();
-    }
-    own.Begins = false;
     if (HasLostLocks()) return Fail();
+    // An NFS server gives the locks of somebody who was cut off to others, who may have saved since. Linux then reads nothing
+    // for him.
+    if (own.Begins && own.First && MarkOf(file).value_or(Mark()).Count != own.First->Count) return Fail();
+    own.Begins = false;
     std::vector<uchar> first;
     if (isFirst && own.Undoes) {
         const auto* page = static_cast<const uchar*>(from);
@@ -309,14 +307,20 @@ ssize_t Write(int file, const void* from, size_t size, off_t to) {
     return result;
 }
 
-// What may not be cut off stays: a save holds by now, and an undo fails with its next step.
+// What may not be cut off stays: a save holds by now, or has written nothing, and an undo fails with its next step.
 int Truncate(int file, off_t size) {
-    return IsShutOut() || (files.contains(file) && HasLostLocks()) ? 0 : realTruncate(file, size);
+    const bool stays = files.contains(file) && (files[file].Begins || HasLostLocks());
+    return IsShutOut() || stays ? 0 : realTruncate(file, size);
 }
 
-bool HasWrittenNothing(const char* journal) {
-    return std::any_of(files.begin(), files.end(), [&](const auto& open) {
-        return open.second.Saves && open.second.Begins && open.second.Name + "-journal" == journal;
+// Whoever was cut off from an NFS server may have lost his locks to somebody who is undoing his save, or saves. The journal is
+// his then.
+bool HaveOthersLocks() {
+    return std::any_of(files.begin(), files.end(), [](const auto& open) {
+        const auto& [file, own] = open;
+        struct flock lock = {F_RDLCK, SEEK_SET, Pending, 512, 0};
+        return own.Saves && own.Where == NFS && realControl(file, F_GETLK, &lock) == 0 &&
+               lock.l_type != F_UNLCK;
     });
 }
 
@@ -341,8 +345,7 @@ bool IsUndone() {
 int Unlink(const char* name) {
     if (IsShutOut()) return Fail();
     if (!IsOnServer(name, "")) return realUnlink(name);
-    if (HasWrittenNothing(name)) return Remove(name) ? 0 : -1; // else it would be taken for half a save
-    if (HasLostLocks()) return Fail();
+    if (HasLostLocks() || HaveOthersLocks()) return Fail();
     const bool isSMB = folders[FolderOf(name)].Where == SMB; // an NFS server forgets locks without a word
     for (int tries = 0; tries < 3; ++tries) {
         if (!Remove(name)) continue;
@@ -480,9 +483,7 @@ int LockOnSMB(int file, const struct flock& wanted) {
     }
     lock = wanted;
     const int result = realControl(file, F_SETLK, &lock), reason = errno;
-    // To go back from writing to reading never fails: SQLite would take a save that holds for one that doesn't, and write
-    // the next ones without any lock. Here nobody reads on after a save.
-    if (reads && own.Saves) return 0;
+    if (reads && own.Saves) return result; // after a save
     if (isForReaders && reads) {
         LengthNow(file); // as a colleague has left it
         if (result == 0 && own.Connections != Connections()) return LockOnSMB(file, wanted);
@@ -529,13 +530,15 @@ int Lock(int file, struct flock& wanted) {
     const int result = own.Where == SMB   ? LockOnSMB(file, wanted)
                        : own.Where == NFS ? LockOnNFS(file, wanted)
                                           : realControl(file, F_SETLK, &wanted);
+    // To go back from writing to reading never fails: SQLite would take a save that holds for one that doesn't, and write
+    // the next ones without any lock. Here nobody reads on after a save.
+    if (wanted.l_type == F_RDLCK && own.Saves) return 0;
     if (wanted.l_type == F_UNLCK) own.Saves = false;
     if (writes && result == 0 && !std::exchange(own.Saves, true)) {
         own.Undoes = undoes;
         own.Begins = !undoes;
     }
-    if (writes && result == 0 && own.Undoes && wanted.l_start == Readers && own.Where != None)
-        RemovePart(own.Name + "-journal");
+    if (writes && result == 0 && own.Undoes && wanted.l_start == Readers) RemovePart(own.Name + "-journal");
     return result;
 }
 
