@@ -598,10 +598,10 @@ bool IsOnOwnDisk(const QString& file) {
     struct stat found;
     struct statfs system;
     if (stat(name.constData(), &found) != 0 || statfs(name.constData(), &system) != 0) return false;
-    // What is no device may get its files from elsewhere, as mergerfs does. Btrfs, a container's disk (overlay) and what lies
-    // in memory (tmpfs) don't.
-    const auto kind = quint32(system.f_type);
-    return major(found.st_dev) != 0 || kind == 0x9123683e || kind == 0x794c7630 || kind == 0x1021994;
+    // What is no device may get its files from elsewhere, as mergerfs does. These don't: btrfs, bcachefs, ZFS, a container's
+    // disk (overlay) and what lies in memory (tmpfs).
+    constexpr quint32 own[] = {0x9123683e, 0xca451a4e, 0x2fc12fc1, 0x794c7630, 0x1021994};
+    return major(found.st_dev) != 0 || std::ranges::find(own, quint32(system.f_type)) != std::end(own);
 }
 
 void ShutOutAtOnce(const QString& books, int guard) {
