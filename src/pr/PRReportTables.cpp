@@ -7,6 +7,7 @@
 #include "pr/clsPRStateTax.h"
 #include "pr/clsPRTax.h"
 #include "pr/clsPRTimeCardHeader.h"
+#include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
 #include "shared/values/RangeList.h"
@@ -250,6 +251,24 @@ static QString NameAndAddress(const clsPREmployee& employee) {
     return text + (employee.State() + u' ' + employee.Zip()).trimmed();
 }
 
+// "Ann Miller (8.00)"
+static QStringList HoursWithoutDay(const QString& lines, const Values& bound) {
+    QStringList names;
+    clsPREmployee employee;
+    for (const Values& line : CompanyDatabase().Query(
+             QStringLiteral("SELECT l.Employee, sum(l.\"Regular hours\" + l.\"Overtime hours\" + l.\"Premium "
+                            "hours\") AS Hours %1 AND l.Day NOT BETWEEN 1 AND 7 GROUP BY 1 HAVING "
+                            "round(Hours, 2) <> 0 ORDER BY 1")
+                 .arg(lines),
+             bound)) {
+        const QString code = line[0].ToText();
+        names << QStringLiteral("%1 (%2)")
+                     .arg(employee.Read("=", code) ? employee.FullName() : code.trimmed())
+                     .arg(line[1].ToDouble(), 0, 'f', 2);
+    }
+    return names;
+}
+
 bool BuildCertifiedPayroll(clsReport& report, const CertifiedPayrollChoice& choice) {
     const ReadLock together(CompanyDatabase());
     constexpr const char* Kinds[] = {"Regular", "Overtime", "Premium"};
@@ -295,6 +314,9 @@ bool BuildCertifiedPayroll(clsReport& report, const CertifiedPayrollChoice& choi
         first.isValid() && last.isValid())
         report.Formulas("Period", QStringLiteral("Work of %1 to %2").arg(DateText(first), DateText(last)));
     report.Formulas("SeveralPeriods", worked[0][2].ToInt() > 1);
+
+    if (const QStringList left = HoursWithoutDay(lines, chosen.Bound); !left.isEmpty())
+        report.Notes << QStringLiteral("Hours without a day are left out: ") + FirstNames(left, 6);
 
     auto& rows = report.WorkTable<clsPRCertified>();
     auto& pay = report.WorkTable<clsPRCertifiedPay>();

@@ -80,6 +80,7 @@ void clsPRDistribution::PostEmployee(const clsPREmployee& of, clsPRTimeCardHeade
         RefuseMissing(QStringLiteral("Nothing was posted, since these amounts have no General Ledger posting "
                                      "account:\n\n") +
                       accounts.Missing().join(u'\n'));
+    inDetail = AreCostsInDetail();
     card->Posted = direction == Post;
     card->Save();
 
@@ -211,10 +212,21 @@ void clsPRDistribution::PostGLAmount(int account, char side, Money amount, Detai
     ledger.Gather(account, side, direction == Void ? -amount : amount, description);
 }
 
+// A void takes them from where they lie, whatever has been chosen since.
+bool clsPRDistribution::AreCostsInDetail() const {
+    const bool isChosen = ControlInfo().DetailPayrollPostings();
+    if (direction == Post) return isChosen;
+    const Value found = CompanyDatabase().QueryValue(
+        QStringLiteral("SELECT max(Vendor = ?2) FROM \"JC Payments\" WHERE \"Check number\" = ?1 AND "
+                       "(Vendor, Invoice) IN (VALUES (?2, ?3), ('PAYROL', ?4))"),
+        {card->Check(), employee->Employee(), FormatKey(QString::number(card->Check()), 10),
+         FormatKey(QString::number(run.Process()), 10)});
+    return found.IsNull() ? isChosen : found.ToInt() != 0;
+}
+
 void clsPRDistribution::PostJCAmount(const Basis& cost, Money amount, double hours, bool isOverhead) {
     if (cost.Job.trimmed().isEmpty() || amount.IsZero()) return;
     const bool ownCategory = isOverhead && run.PayrollUseJCOverheadCategory();
-    const bool inDetail = ControlInfo().DetailPayrollPostings();
     const QString name =
         inDetail ? employee->FullName() : QStringLiteral("Payroll - ") + DateText(run.PostDate());
     clsJCDetail detail;

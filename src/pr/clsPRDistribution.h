@@ -52,6 +52,7 @@ private:
     void PostWithholdings();
     [[noreturn]] void Abandon(const QString& reason) const;
     [[noreturn]] void RefuseMissing(const QString& reason) const;
+    bool AreCostsInDetail() const;
     void PostGLAmount(int account, char side, Money amount, Detail detail = OfEmployee);
     void PostJCAmount(const Basis& cost, Money amount, double hours, bool isOverhead);
 
@@ -61,5 +62,6 @@ private:
     GLBatch ledger;
     const clsPREmployee* employee = nullptr; // whose check is at work
     clsPRTimeCardHeader* card = nullptr;
-    Money balance; // its debits less its credits
+    bool inDetail = false; // whether its costs have its own number on the jobs, or that of the payroll
+    Money balance;         // its debits less its credits
 };

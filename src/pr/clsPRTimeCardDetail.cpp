@@ -31,6 +31,9 @@ int WeekdayField::Number(const QString& typed) {
     return -1;
 }
 
+// Those of a payroll wait until its checks are confirmed.
 static const UsesJobs waiting(UsesJobs::WaitingEntries, R"(
     SELECT DISTINCT 'time card of ' || trim(Employee) FROM "PR Time Card Detail"
-        WHERE Process = 1 AND Job = ?1 AND ?2 IN ('', Category))");
+        WHERE Process IN (1, (SELECT iif("Starting check" = 0, Process, 1) FROM "PR History"
+                              ORDER BY Process DESC LIMIT 1))
+            AND Job = ?1 AND ?2 IN ('', Category))");

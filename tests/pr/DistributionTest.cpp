@@ -240,6 +240,19 @@ TEST_F(DistributionTest, AVoidTakesBackWhatWasPostedWhateverHasChangedSince) {
     EXPECT_EQ(Actual(), 0_usd);
 }
 
+TEST_F(DistributionTest, AVoidTakesCostsFromWhereTheyLie) {
+    Work("1", {{"200", 40}});
+    Calculate();
+    for (const bool isChosenLater : {true, false}) {
+        ASSERT_TRUE(Post());
+        EXPECT_EQ(Actual(), 1000_usd);
+        ControlInfo().DetailPayrollPostings = isChosenLater;
+        ControlInfo().Save();
+        ASSERT_TRUE(Void("1"));
+        EXPECT_EQ(clsJCDetail().RecordCount(), 0);
+    }
+}
+
 TEST_F(DistributionTest, WhatWouldNotBalanceIsNotPosted) {
     Work("1", {{"200", 40}});
     Assign("1", "DUES", "MD", 20, Taxes::All);

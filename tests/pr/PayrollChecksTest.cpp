@@ -2,6 +2,7 @@
 #include "Reports.h"
 #include "ap/clsAPCheck.h"
 #include "gl/clsGLPosting.h"
+#include "jc/JobUse.h"
 #include "pr/HandwrittenCheck.h"
 #include "pr/PayrollBooks.h"
 #include "pr/PrintPayrollCheck.h"
@@ -238,6 +239,19 @@ TEST_F(PayrollChecksTest, ACancelledPayrollWaitsAndACheckByHandGoes) {
     CancelPayrollChecks(Run);
     EXPECT_FALSE(Run.ReadUnprocessed());
     EXPECT_EQ(clsPRTimeCardHeader().RecordCount(), 0);
+}
+
+TEST_F(PayrollChecksTest, AJobIsInUseUntilItsHoursArePosted) {
+    const auto isWaiting = [] {
+        return JobUse(QStringLiteral("200")).endsWith(u"\nWaiting entries: time card of 1");
+    };
+    EXPECT_TRUE(isWaiting());
+    ASSERT_TRUE(Calculate());
+    EXPECT_TRUE(isWaiting());
+    PrintPayrollChecks(Run, Next);
+    EXPECT_TRUE(isWaiting());
+    ASSERT_TRUE(ConfirmPayrollChecks(Run, Next));
+    EXPECT_EQ(JobUse(QStringLiteral("200")), u"");
 }
 
 TEST_F(PayrollChecksTest, AnotherBanksNumbersLeaveTheNextOne) {

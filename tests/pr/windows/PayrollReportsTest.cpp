@@ -343,7 +343,8 @@ TEST_F(PayrollReportsTest, TheCertifiedPayrollTellsTheHoursOfEachDay) {
     const QString report = Preview(window);
     EXPECT_HAS(report, "Work of 09/06/2010 to 09/12/2010");
     EXPECT_HAS(report, "1 Ann Miller 1 / Chatham, IL");
-    // The line without a day adds its pay alone.
+    // The line without a day adds its pay alone, and its hours are named.
+    EXPECT_HAS(report, "Hours without a day are left out: Ann Miller 1 (7.00)\n");
     EXPECT_HAS(report, "CARP Regular 10.00 4.00 14.00 20.00 380.00\nOvertime 1.00 1.00 30.00 90.00");
     EXPECT_HAS(report, "Gross 1,000.00 Federal 100.00 FICA, Medicare 76.50 State 0.00 Other 0.00 Net 823.50");
     EXPECT_HAS_NOT(report, "Ann Miller 2");
