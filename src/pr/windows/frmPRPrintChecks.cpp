@@ -134,6 +134,9 @@ void frmPRPrintChecks::Introduce() {
         page.Note(PRHistory.TakenBack()
                       ? QStringLiteral("The last payroll was taken back.  Calculate it again before you "
                                        "print its checks.")
+                  : !PRHistory.Calculated().isEmpty()
+                      ? QStringLiteral("Nobody gets a check from the last payroll any more.  If that is "
+                                       "wrong, correct the time cards and calculate it again.")
                       : QStringLiteral("Checks have already been printed for all employees paid in the most "
                                        "recent process."),
                   "txtNoChecks");

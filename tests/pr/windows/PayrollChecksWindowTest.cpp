@@ -191,10 +191,9 @@ TEST_F(PayrollChecksWindowTest, WhoWouldGetAnotherCheckIsNamedBeforePrinting) {
     AddEmployee("4", "S", 1000_usd); // waits for a payroll of his own
     EXPECT_EQ(named("printchecks-as-calculated"), u"");
     TypeTimeCard("2", {{"", 30}});
-    EXPECT_EQ(
-        named("printchecks-lost"),
-        u"Changed since the calculation.  If you print now, they get:\nAnn Miller 2: no check until "
-        u"a new calculation\nTo correct this, press Cancel and calculate the whole payroll again.");
+    EXPECT_EQ(named("printchecks-lost"),
+              u"Changed since the calculation.  If you print now, they get:\nAnn Miller 2: no check until "
+              u"a new calculation\nTo correct this, press Cancel and calculate the whole payroll again.");
     clsPREmployee employee;
     ASSERT_TRUE(employee.Read("=", "1"));
     employee.PayRate = 1200_usd;
@@ -209,6 +208,10 @@ TEST_F(PayrollChecksWindowTest, WhoWouldGetAnotherCheckIsNamedBeforePrinting) {
     ASSERT_TRUE(clsPRCalculation().CalculatePayroll(Run));
     TypeTimeCard("1", {{"", 30}});
     EXPECT_TRUE(named("printchecks-none").contains(u"Ann Miller 1, Ann Miller 2, Ann Miller 3."));
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Employees\" SET \"Pay rate\" = 0"));
+    EXPECT_TRUE(TextOf(OpenWindow<frmPRPrintChecks>(), "txtNoChecks").startsWith(u"Nobody gets a check"));
+    Click(*OpenWindows().first(), "btnCancel");
+    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Employees\" SET \"Pay rate\" = 10000000"));
     Run.EmployeeParse = "1-3";
     ASSERT_TRUE(clsPRCalculation().CalculatePayroll(Run));
     EXPECT_EQ(named("printchecks-again"), u"");
