@@ -13,7 +13,8 @@ namespace {
 QDate TodayOrKept() {
     const QDate today = Today(), kept = ControlInfo().SysDate(), open = ControlInfo().EarliestGLPostingDate();
     const auto isNear = [&today](const QDate& date) { return qAbs(date.daysTo(today)) <= 200; };
-    return !kept.isValid() || isNear(kept) || isNear(open) ? std::max(today, open) : kept;
+    if (isNear(open)) return std::max(today, open); // else its year may be a slip
+    return !kept.isValid() || isNear(kept) ? today : kept;
 }
 
 struct LastAsked { // for the processing date

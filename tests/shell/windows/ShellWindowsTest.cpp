@@ -129,6 +129,9 @@ TEST_F(ShellWindowsTest, TodayIsProposedWhereABookkeeperWorksThoughTheLedgerStan
     });
     EXPECT_EQ(Shown(*std::make_unique<frmProcessingDate>(frmProcessingDate::Today), "fldDate"),
               DateText(next));
+    ControlInfo().Update([](clsControlInfo& information) { information.CurrentlyOpenYear = 2072; }); // a slip
+    EXPECT_EQ(Shown(*std::make_unique<frmProcessingDate>(frmProcessingDate::Today), "fldDate"),
+              DateText(today));
 }
 
 TEST_F(ShellWindowsTest, ADateOfOnesOwnHoldsUntilAnotherIsTyped) {
