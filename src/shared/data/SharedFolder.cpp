@@ -65,10 +65,10 @@ enum Server { None, NFS, SMB }; // SMB: also a mount that keeps its locks to its
 
 // The first page counts the saves, in two places, and tells whose locks guard the database (Opening.cpp).
 constexpr int CountAt = 24, SecondCountAt = 92, GuardAt = 68;
-struct Mark {
+struct FirstPage {
     quint32 Count = 0, Guard = 0;
     bool IsLost = false; // others guard it since
-    static Mark From(const uchar* page) {
+    static FirstPage From(const uchar* page) {
         return {qFromBigEndian<quint32>(page + CountAt), qFromBigEndian<quint32>(page + GuardAt)};
     }
 };
@@ -85,7 +85,7 @@ struct OpenFile {
     bool Begins = false;                  // to save: nothing of it is in the database yet
     std::pair<qint64, quint32> Half = {}; // when the journal of half a save was last changed
     qint64 HalfSince = 0;                 // when it was first found so
-    std::optional<Mark> First = {};       // what the first page of a database tells
+    std::optional<FirstPage> First = {};  // what the first page of a database tells
     bool IsSame(const OpenFile& other) const { return Disk == other.Disk && File == other.File; }
 };
 // All databases, and the other files on a server. Some close last of all.
@@ -104,10 +104,10 @@ void ForgetWhatIsRead(int file, off_t size = 0) { // 0: all of it
     posix_fadvise(file, 0, size, POSIX_FADV_DONTNEED);
 }
 
-std::optional<Mark> MarkOf(int file) {
+std::optional<FirstPage> ReadFirstPage(int file) {
     uchar page[SecondCountAt];
     if (pread(file, page, sizeof page, 0) != sizeof page) return {};
-    return Mark::From(page);
+    return FirstPage::From(page);
 }
 
 QByteArray FolderOf(const char* name) {
@@ -128,7 +128,7 @@ void LookForOthers(bool begins = false) {
         if (!open.First) continue;
         const bool isOnDisk = folders[FolderOf(open.Name.constData())].IsDisk;
         if (!isOnDisk) ForgetWhatIsRead(file, 1 << 16); // Linux forgets only whole pages
-        const Mark known = *open.First, present = MarkOf(file).value_or(known);
+        const FirstPage known = *open.First, present = ReadFirstPage(file).value_or(known);
         if (!isOnDisk && present.Count != known.Count) ForgetWhatIsRead(file);
         open.First = {open.Saves ? known.Count : present.Count, known.Guard,
                       known.IsLost || present.Guard != known.Guard};
@@ -214,7 +214,7 @@ int Open(const char* name, int flags, int mode) {
     const bool isDatabase = EndsWith(name, ".mdb");
     if (isDatabase || folder.Where != None)
         files[file] = {folder.Where, found.st_dev, found.st_ino, name, flags & ~O_CREAT, connections};
-    if (isDatabase) files[file].First = MarkOf(file).value_or(Mark());
+    if (isDatabase) files[file].First = ReadFirstPage(file).value_or(FirstPage());
     // A disk that turns reads the whole of it in a second, but single pages, as they are asked for, in minutes.
     if (isDatabase && folder.IsDisk)
         for (off_t at = 0; at < found.st_size; at += 1 << 17) // Linux takes no more at once
@@ -290,7 +290,8 @@ ssize_t Write(int file, const void* from, size_t size, off_t to) {
     if (HasLostLocks()) return Fail();
     // An NFS server gives the locks of somebody who was cut off to others, who may have saved since. Linux then reads nothing
     // for him.
-    if (own.Begins && own.First && MarkOf(file).value_or(Mark()).Count != own.First->Count) return Fail();
+    if (own.Begins && own.First && ReadFirstPage(file).value_or(FirstPage()).Count != own.First->Count)
+        return Fail();
     own.Begins = false;
     std::vector<uchar> first;
     if (isFirst && own.Undoes) {
@@ -300,7 +301,7 @@ ssize_t Write(int file, const void* from, size_t size, off_t to) {
             qToBigEndian(qFromBigEndian<quint32>(&first[at]) + ManySaves, &first[at]);
         from = first.data();
     }
-    if (isFirst) own.First = Mark::From(static_cast<const uchar*>(from));
+    if (isFirst) own.First = FirstPage::From(static_cast<const uchar*>(from));
     const ssize_t result = realWrite(file, from, size, to);
     if (own.Where == SMB) // else it may leave this computer much later
         sync_file_range(file, to, off_t(size), SYNC_FILE_RANGE_WRITE);
@@ -329,12 +330,12 @@ bool IsUndone() {
         const auto& [file, own] = open;
         if (!own.Saves || !own.First) return false;
         ForgetWhatIsRead(file, 1 << 16);
-        std::optional<Mark> present = MarkOf(file);
-        if (!present) present = MarkOf(file); // the first one may still fail
-        if (!present) {                       // after lost locks (NFS), until they are given back
+        std::optional<FirstPage> present = ReadFirstPage(file);
+        if (!present) present = ReadFirstPage(file); // the first one may still fail
+        if (!present) {                              // after lost locks (NFS), until they are given back
             struct flock all = {F_UNLCK, SEEK_SET, 0, 0, 0};
             realControl(file, F_SETLK, &all);
-            present = MarkOf(file);
+            present = ReadFirstPage(file);
         }
         return !present || present->Count - own.First->Count >= ManySaves / 2;
     });

@@ -16,8 +16,8 @@ void MindSharedFolders(); // before any file is opened
 
 inline int SecondsForTheRest = 4; // how long half a save stays
 
-// What was on its way when this computer was cut off can arrive after others have undone it and saved. Linux can't be kept
-// from sending it.
+// Set by a save that failed since this computer was cut off: what was on its way may arrive after others have undone it and
+// saved. Linux can't be kept from sending it. The next message on a failed save warns of that.
 inline bool MayHaveOverwritten = false;
 
 // There Linux always knows the present state, also of what a program has left that was ended in mid-save.
