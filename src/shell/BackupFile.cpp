@@ -29,7 +29,7 @@ void AddToArchive(QuaZip& archive, const QString& path, const QString& comment) 
         throw Failure{QStringLiteral("The backup cannot be written.  The disk may be full.")};
 }
 
-Failure DamagedBackup(const QString& file) {
+Failure ReadingFailed(const QString& file) {
     if (QFile backup(file); !backup.open(QFile::ReadOnly)) // a stick from another computer, or pulled out
         return Failure{
             QStringLiteral("The backup %1 cannot be read: %2.\n\nIf its drive was removed, please connect it "
@@ -41,17 +41,17 @@ Failure DamagedBackup(const QString& file) {
 
 // Hands the archive's current file on, which must read it to its end: that proves its check sum.
 void ReadEntry(QuaZip& archive, const std::function<void(const NextBlock&)>& take) {
-    const auto damaged = [&archive] { return DamagedBackup(archive.getZipName()); };
+    const auto failed = [&archive] { return ReadingFailed(archive.getZipName()); };
     QuaZipFile entry(&archive);
-    if (!entry.open(QFile::ReadOnly)) throw damaged();
+    if (!entry.open(QFile::ReadOnly)) throw failed();
     take([&] {
         const QByteArray block = entry.read(1 << 20);
-        if (entry.getZipError() != UNZ_OK) throw damaged();
+        if (entry.getZipError() != UNZ_OK) throw failed();
         return block;
     });
     const bool atEnd = entry.atEnd();
     entry.close();
-    if (!atEnd || entry.getZipError() != UNZ_OK) throw damaged();
+    if (!atEnd || entry.getZipError() != UNZ_OK) throw failed();
 }
 
 bool IsDataFile(const QString& path) {
@@ -99,12 +99,12 @@ void ReadArchive(const QString& file, const std::function<void(const QString&, c
                            "\"A restore by mistake\" in the help.")
                 .arg(Shown(file))};
     QuaZip archive(file);
-    if (!archive.open(QuaZip::mdUnzip)) throw DamagedBackup(file);
+    if (!archive.open(QuaZip::mdUnzip)) throw ReadingFailed(file);
     int entries = 0;
     for (bool more = archive.goToFirstFile(); more; more = archive.goToNextFile(), ++entries)
         ReadEntry(archive, [&](const NextBlock& next) { take(archive.getCurrentFileName(), next); });
     if (archive.getZipError() != UNZ_OK || entries == 0 || entries != archive.getEntriesCount())
-        throw DamagedBackup(file);
+        throw ReadingFailed(file);
 }
 
 QStringList NamesIn(const QString& file) {
@@ -115,7 +115,7 @@ QStringList NamesIn(const QString& file) {
 void Extract(const QString& file, const QString& name, const QString& target) {
     QuaZip archive(file);
     if (!archive.open(QuaZip::mdUnzip) || !archive.setCurrentFile(name, QuaZip::csInsensitive))
-        throw DamagedBackup(file);
+        throw ReadingFailed(file);
     const DatabaseError noRoom(
         SQLITE_FULL, QStringLiteral("%1 cannot be written.  The disk may be full.").arg(Shown(target)));
     QFile extracted(target);
