@@ -1,6 +1,5 @@
 #include "shell/Opening.h"
 
-#include "gl/GLArchive.h"
 #include "shared/Colleagues.h"
 #include "shared/Messages.h"
 #include "shared/Session.h"
@@ -369,13 +368,13 @@ OpeningResult OpenDatabase() {
 // A save in several files that was cut short has left its half in each of them.
 void UndoHalvesInArchives() {
     if (!EndedAbnormally() || !ControlInfo().Read()) return;
-    const QDir folder(ResolveDataPath(ControlInfo().ArchiveDataPath()));
-    if (!IsOnOwnDisk(folder.path())) return;
-    for (const QString& journal : folder.entryList({QStringLiteral("*-journal")}, QDir::Files)) {
-        const QString archive = journal.chopped(int(qstrlen("-journal")));
-        if (!MonthOfArchive(archive).isValid()) continue;
+    const QString folder = ResolveDataPath(ControlInfo().ArchiveDataPath());
+    if (!IsOnOwnDisk(folder)) return;
+    for (const QString& month : MonthArchives(folder)) {
+        const QString archive = folder + u'/' + month;
+        if (!QFileInfo::exists(archive + QStringLiteral("-journal"))) continue;
         try {
-            const Database undone(folder.filePath(archive));
+            const Database undone(archive);
         } catch (const DatabaseError& problem) { // whoever needs that month is told
             qWarning("%s", qPrintable(problem.Text()));
         }
