@@ -43,11 +43,14 @@ const QString NotSaved = QStringLiteral("The report was not saved.\n\n");
 
 enum class Drawn { Whole, Cancelled, Failed };
 
+// Of the print server's library, which Qt uses too; null without it
+template <class Function> Function* PrintServer(const char* name) {
+    return reinterpret_cast<Function*>(QLibrary::resolve(QStringLiteral("cups"), 2, name));
+}
+
 // Qt can't abort a print run: when it ends, what is drawn goes to the print server. So there is none at that moment.
 void Discard(QPainter& painter) {
-    using SetServer = void (*)(const char*);
-    static const auto setServer =
-        reinterpret_cast<SetServer>(QLibrary::resolve(QStringLiteral("cups"), 2, "cupsSetServer"));
+    static const auto setServer = PrintServer<void(const char*)>("cupsSetServer");
     if (setServer) setServer("/dev/null");
     painter.end();
     if (setServer) setServer(nullptr); // the user's own one again
@@ -73,9 +76,7 @@ Drawn DrawPages(Device& device, const ReportPages& report, qsizetype first, qsiz
 // Qt hands the pages to the print server and doesn't tell when that refuses them.
 bool IsRefused(const QPrinter& printer) {
     if (printer.outputFormat() != QPrinter::NativeFormat || !printer.outputFileName().isEmpty()) return false;
-    using Status = int (*)();
-    static const auto lastAnswer =
-        reinterpret_cast<Status>(QLibrary::resolve(QStringLiteral("cups"), 2, "cupsLastError"));
+    static const auto lastAnswer = PrintServer<int()>("cupsLastError");
     constexpr int firstError = 0x400; // IPP, RFC 8011
     return lastAnswer && lastAnswer() >= firstError;
 }
