@@ -359,7 +359,7 @@ void DosConversion::ConvertPayroll() {
     const DosFile employeeFile = File(QStringLiteral("PREMPL")),
                   deductionFile = File(QStringLiteral("PRDEDUCT"));
     if (!Require(employeeFile) || !IsComplete(deductionFile, QStringLiteral("Payroll"))) return;
-    // They part social security from Medicare.
+    // The files have social security and Medicare as one sum, which the tax tables part.
     QString reason = clsPRTax(QDate::currentDate()).Missing();
     if (!reason.isEmpty())
         reason = QStringLiteral("Payroll was not converted.  %1\n\nPlease install the program again, and "
