@@ -177,8 +177,7 @@ Bills BillsOf(const QDate& month) {
                         .Date = month.addDays(4),
                         .Amount = isQuarterly ? 7200_usd : DemonstrationAmount(account, month)});
         }
-    // Jobs that were done by the end of 2009 are not on file any more.
-    if (month.year() > 2009) return bills;
+    if (month >= FirstJobs) return bills;
     const char* const subcontractors[] = {"MIDLND", "BRIGHT", "TRICTY", "OAKES", "SUMMIT", "FINELN"};
     for (const auto& [account, vendor, name] :
          {std::tuple{40300, "PRAIRI", "Materials"},

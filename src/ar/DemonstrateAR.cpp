@@ -8,6 +8,7 @@
 #include "ar/clsARRecurringInvoice.h"
 #include "gl/DemonstrateGL.h"
 #include "gl/GLProcess.h"
+#include "jc/DemonstrateJC.h"
 #include "jc/clsJCJob.h"
 #include "po/clsPOCatalog.h"
 #include "shared/Demonstrate.h"
@@ -224,9 +225,8 @@ void BillMonth(const QDate& month) {
     }
     for (const Customer& customer : Customers) {
         const bool isServed = customer.Income == ServiceIncome;
-        // Jobs that were done by the end of 2009 are not on file any more.
         if (isServed ? (qstrcmp(customer.Code, "SCHOOL") == 0) == (month.month() % 2 == 0)
-                     : qstrlen(customer.Job) == 0 && month.year() < 2010)
+                     : qstrlen(customer.Job) == 0 && month < FirstJobs)
             BillWork(customer, date, isOpening ? RetainedEarnings : customer.Income, summary,
                      DemonstrationAmount(customer.Income, month) - drawn[customer.Income],
                      customer.Income == CommercialIncome ? 10 : 0);

@@ -153,7 +153,6 @@ constexpr ChartLine Chart[] = {
 constexpr double Seasons[] = {0.62, 0.66, 0.80, 0.95, 1.08, 1.18, 1.20, 1.22, 1.12, 1.05, 0.90, 0.72};
 
 const QDate FirstMonth(2008, 10, 1), OpenMonth(2010, 9, 1);
-const QDate FirstJobs(2010, 1, 1); // from here on all jobs are on file
 
 // What the period close asks and says on its way through the months.
 class AgreeingUser : public UserInterface {

@@ -8,6 +8,9 @@
 // has just begun.
 void DemonstrateJC();
 
+// Jobs that were done before are not on file any more.
+inline const QDate FirstJobs(2010, 1, 1);
+
 // What the work of a month costs, for the modules that post it: payables the vendors' bills, payroll the wages of
 // class "L".
 struct JobCost {
