@@ -74,11 +74,12 @@ bool CheckArchivePath() {
     const QString path = ControlInfo().ArchiveDataPath(), title = QStringLiteral("General Ledger Archives");
     const QFileInfo folder(ArchiveFolder());
     if (!folder.isDir() || !folder.isWritable()) {
-        AppMsgBox(QStringLiteral("The path %1 is not valid.\nPlease enter a valid Archive data path in "
-                                 "Control Information.\n\nIf it is only not connected, as a drive or another "
-                                 "computer, connect it instead: the archives of all months are there.")
-                      .arg(path),
-                  OKOnly, title);
+        AppMsgBox(
+            QStringLiteral("The path %1 is not valid.\nPlease enter a valid Archive data path in "
+                           "Control Information.\n\nIf it lies on a drive or another computer that is not "
+                           "connected, connect that instead.")
+                .arg(path),
+            OKOnly, title);
         return false;
     }
     if (PlaceTemplate()) return true;
