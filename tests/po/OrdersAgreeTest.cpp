@@ -168,7 +168,8 @@ protected:
         }
         const clsAPLine& line = edit.Invoice.Lines().front();
         if (!line.RetainageReleased()) {
-            const int quantity = Any(4) ? 1 + Any(9) : -1 - Any(9); // first with every compiler
+            // Not among the arguments, whose order the compiler chooses: the steps would differ.
+            const int quantity = Any(4) ? 1 + Any(9) : -1 - Any(9);
             edit.ChangeOrderLine(line.Line(), quantity, Money::FromCents(100 + Any(5000)));
         }
         EXPECT_TRUE(edit.Save());

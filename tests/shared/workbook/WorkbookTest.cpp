@@ -70,8 +70,8 @@ TEST_F(WorkbookTest, DamagedAndForeignFilesAreRefusedWithAReason) {
     }
     // Whatever is changed in a file, reading it ends, in bounds.
     const QByteArray whole = qUncompress(QByteArray::fromBase64(OldWorkbook));
-    QByteArray circle =
-        whole; // all streams are said to be small, and their table leads back to the first part
+    // All streams are said to be small, and their table leads back to the first part.
+    QByteArray circle = whole;
     circle.replace(56, 8, QByteArray("\xFF\xFF\xFF\x7F\7\0\0\0", 8));
     EXPECT_FALSE(Book.Open(Write(circle)));
     QRandomGenerator random(21);
