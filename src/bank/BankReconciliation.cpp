@@ -198,7 +198,8 @@ BankReconciliation::BankReconciliation(const clsBankAcct& account) {
 
 void BankReconciliation::Correct(const clsBankAcct& account) {
     Account.GoTo(account.BookMark());
-    Account.CopyFields(account); // a colleague may have finished this statement since
+    // As the user has seen it: a colleague may have finished this statement since.
+    Account.CopyFields(account);
     clsGLAccount cash;
     isCreditAccount = cash.IsGLPostingAccount(Account.CashAccount()) && cash.NormalBalance() == u"C";
     if (!gathered) return;

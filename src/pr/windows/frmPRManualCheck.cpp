@@ -232,14 +232,13 @@ void frmPRManualCheck::Shown(int page) {
     Optional->setText(QStringLiteral("Time card information is optional.") + waiting);
     withoutHours->setText(waiting.mid(1));
     ShowSalary();
-    outcome->setText((ToLedger()
-                          ? QStringLiteral("It is then posted to General Ledger and Job Cost, and your audit "
-                                           "trail reports are printed.")
-                          : QStringLiteral("It is then in Payroll only.  No changes are made to General "
-                                           "Ledger or Job Cost.")) +
-                     waiting +
-                     // Hours that are taken off a time card lower no salary.
-                     (advance->text().isEmpty() ? QString() : QStringLiteral("\n\n") + advance->text()));
+    // An advance is told once more, since taking hours off a time card lowers no salary.
+    outcome->setText(
+        (ToLedger() ? QStringLiteral("It is then posted to General Ledger and Job Cost, and your audit "
+                                     "trail reports are printed.")
+                    : QStringLiteral("It is then in Payroll only.  No changes are made to General "
+                                     "Ledger or Job Cost.")) +
+        waiting + (advance->text().isEmpty() ? QString() : QStringLiteral("\n\n") + advance->text()));
     RefreshCheckTotals();
 }
 
