@@ -259,11 +259,22 @@ std::function<void()> While(const char* own, const char* others) {
     };
 }
 
-constexpr const char* RestartSamba =
-    "sleep 2; pkill -9 smbd; sleep 1; smbd -D -l /run/samba -s /run/samba/smb.conf";
-void AwaitSamba(const std::vector<Computer>& computers) {
-    for (const Computer& each : computers) // one Linux counts the connections of all
-        WaitFor("for the server", [&] {    // not by the books, which Linux would lock again
+bool IsSMB() {
+    return qgetenv("KIND") == "smb";
+}
+void SetCable(const char* state) { // of the yard: "down" or "up"
+    EXPECT_EQ(system((std::string("ip link set server ") + state).c_str()), 0);
+}
+// A Windows server forgets all locks when it restarts, one of NFS those of a computer that it hasn't heard of for some time.
+void LetServerForgetLocks() {
+    EXPECT_EQ(system(IsSMB() ? "sleep 2; pkill -9 smbd; sleep 1; smbd -D -l /run/samba -s /run/samba/smb.conf"
+                             : "sleep 12"),
+              0);
+}
+void AwaitServer() {
+    if (!IsSMB()) return;
+    for (const Computer& each : {Office, Yard, Beside, Alone}) // one Linux counts the connections of all
+        WaitFor("for the server", [&] { // not by the books, which Linux would lock again
             return QFile(each.File("back")).open(QFile::WriteOnly);
         });
 }
@@ -271,8 +282,8 @@ void AwaitSamba(const std::vector<Computer>& computers) {
 // What is on its way then Linux sends again, and takes the locks for that back. So it arrives before.
 void RestartServer() {
     EXPECT_EQ(system("sync"), 0);
-    EXPECT_EQ(system(RestartSamba), 0);
-    AwaitSamba({Office, Yard});
+    LetServerForgetLocks();
+    AwaitServer();
 }
 
 class OfficeTest : public testing::Test {
@@ -450,10 +461,9 @@ TEST_F(OfficeTest, ASaveHoldsWhoseJournalSomebodyTidiesUp) {
     EXPECT_EQ(office.End(), 0);
 }
 
-// An NFS server forgets the locks of a computer that it hasn't heard of for some time. It wakes up before its save has
-// written anything, or when all is written but the save doesn't hold yet.
+// The computer comes back before its save has written anything, or when all is written but the save doesn't hold yet.
 TEST_F(OfficeTest, WhoeverWasCutOffInASaveLeavesTheBooksAsOthersHaveSavedThem) {
-    if (qgetenv("KIND") != "nfs") GTEST_SKIP() << "Here the connection tells it";
+    if (IsSMB()) GTEST_SKIP() << "Here the connection tells it";
     for (const auto& [moment, isOvertaken] :
          {std::pair(Before::Page, true), {Before::Written, true}, {Before::Written, false}}) {
         RemoveSigns();
@@ -467,7 +477,8 @@ TEST_F(OfficeTest, WhoeverWasCutOffInASaveLeavesTheBooksAsOthersHaveSavedThem) {
             EXPECT_TRUE(Pay("afterwards", 1));
         });
         Await("in the midst");
-        EXPECT_EQ(system("ip link set server down; sleep 12"), 0);
+        SetCable("down");
+        LetServerForgetLocks();
         if (isOvertaken) {
             AtWork office(Office, [] {
                 LogIn(SystemManager);
@@ -475,7 +486,7 @@ TEST_F(OfficeTest, WhoeverWasCutOffInASaveLeavesTheBooksAsOthersHaveSavedThem) {
             });
             EXPECT_EQ(office.End(), 0);
         }
-        EXPECT_EQ(system("ip link set server up"), 0);
+        SetCable("up");
         Tell("back");
         EXPECT_EQ(yard.End(), 0);
         AtWork later(Office, [&] {
@@ -490,7 +501,6 @@ TEST_F(OfficeTest, WhoeverWasCutOffInASaveLeavesTheBooksAsOthersHaveSavedThem) {
 
 // A colleague is in the midst of a save by then, and fails in it: his journal is still needed.
 TEST_F(OfficeTest, WhoeverComesBackWhileOthersSaveLeavesThemTheirJournal) {
-    const bool isSMB = qgetenv("KIND") == "smb";
     for (const Before::Call moment : {Before::Page, Before::Written, Before::GivingLocksBack}) {
         const bool holds = moment == Before::GivingLocksBack;
         RemoveSigns();
@@ -504,8 +514,8 @@ TEST_F(OfficeTest, WhoeverComesBackWhileOthersSaveLeavesThemTheirJournal) {
             EXPECT_TRUE(Pay("afterwards", 1));
         });
         Await("in the midst");
-        EXPECT_EQ(system("ip link set server down"), 0);
-        EXPECT_EQ(system(isSMB ? RestartSamba : "sleep 12"), 0); // until the locks are forgotten
+        SetCable("down");
+        LetServerForgetLocks();
         AtWork office(Office, [] {
             LogIn(SystemManager);
             const Before end(Before::Page, 5, [] {
@@ -515,8 +525,8 @@ TEST_F(OfficeTest, WhoeverComesBackWhileOthersSaveLeavesThemTheirJournal) {
             Pay("cut short", 200);
         });
         Await("saving");
-        EXPECT_EQ(system("ip link set server up"), 0);
-        if (isSMB) AwaitSamba({Office, Yard, Beside, Alone});
+        SetCable("up");
+        AwaitServer();
         Tell("back");
         EXPECT_EQ(office.End(), SIGKILL);
         EXPECT_EQ(yard.End(), 0);
@@ -534,7 +544,6 @@ TEST_F(OfficeTest, WhoeverComesBackWhileOthersSaveLeavesThemTheirJournal) {
 // His Linux sends what is left of the journal when it is connected again, even if the program was ended meanwhile.
 TEST_F(OfficeTest, AJournalThatArrivesAfterOthersHaveSavedUndoesNothing) {
     Before::MindSystem();
-    const bool isSMB = qgetenv("KIND") == "smb";
     for (const bool isEnded : {false, true}) {
         RemoveSigns();
         AtWork yard(Yard, [&] {
@@ -544,20 +553,20 @@ TEST_F(OfficeTest, AJournalThatArrivesAfterOthersHaveSavedUndoesNothing) {
             EXPECT_FALSE(Pay("too late", 3));
         });
         Await("in the midst");
-        EXPECT_EQ(system("ip link set server down"), 0);
+        SetCable("down");
         Tell("cut off");
-        EXPECT_EQ(system(isSMB ? RestartSamba : "sleep 12"), 0); // until the locks are forgotten
+        LetServerForgetLocks();
         if (isEnded) yard.Kill();
         AtWork office(Office, [] {
             LogIn(SystemManager);
             EXPECT_TRUE(Pay("meanwhile", 500));
         });
         EXPECT_EQ(office.End(), 0);
-        EXPECT_EQ(system("ip link set server up"), 0);
+        SetCable("up");
         EXPECT_EQ(yard.End(), isEnded ? SIGKILL : 0);
-        if (isSMB) AwaitSamba({Office, Yard, Beside, Alone});
+        AwaitServer();
         EXPECT_EQ(QFileInfo(QStringLiteral("/srv/books/TW002.MDB-journal")).size() > 0, isEnded);
-        AtWork later(isSMB ? Office : Server, [&] {
+        AtWork later(IsSMB() ? Office : Server, [&] {
             LogIn(SystemManager);
             EXPECT_EQ(Paid("meanwhile"), isEnded ? 1000 : 500);
             EXPECT_EQ(Paid("too late"), 0);
@@ -570,7 +579,7 @@ TEST_F(OfficeTest, AJournalThatArrivesAfterOthersHaveSavedUndoesNothing) {
 class RestartTest : public OfficeTest {
 protected:
     void SetUp() override {
-        if (qgetenv("KIND") != "smb") GTEST_SKIP() << "Linux minds it on NFS";
+        if (!IsSMB()) GTEST_SKIP() << "Linux minds it on NFS";
         Before::MindSystem();
     }
     // The yard saves, or copies the books. Its computer stands still in the midst of it, the server restarts, and the
@@ -830,7 +839,7 @@ TEST_F(OfficeTest, WhoeverHasRenamedBooksOpenIsToldAndLeavesTheOthersAlone) {
 }
 
 TEST_F(OfficeTest, WhoHasWorkedAtTheServerMeanwhileGoesOnAtHisOwnComputerAtOnce) {
-    const Computer& own = qgetenv("KIND") == "smb" ? Beside : Yard;
+    const Computer& own = IsSMB() ? Beside : Yard;
     AtWork yard(own, [] {
         LogIn(Bookkeeper);
         Tell("gone over");
@@ -856,7 +865,7 @@ TEST_F(OfficeTest, WhoHasWorkedAtTheServerMeanwhileGoesOnAtHisOwnComputerAtOnce)
 }
 
 TEST_F(OfficeTest, NobodyWorksBesideSomebodyWhoseSavesHeDoesNotSee) {
-    if (qgetenv("KIND") != "smb") GTEST_SKIP() << "NFS 4 has no such mounts";
+    if (!IsSMB()) GTEST_SKIP() << "NFS 4 has no such mounts";
     int saved = 0;
     for (const auto& [asleep, next] :
          {std::pair(Office, Alone), std::pair(Yard, Server), std::pair(Server, Yard)}) {
@@ -892,7 +901,7 @@ TEST_F(OfficeTest, NobodyWorksBesideSomebodyWhoseSavesHeDoesNotSee) {
 }
 
 TEST_F(OfficeTest, WhoeverIsTakenForGoneInALongSaveLeavesNoneOfItBehind) {
-    if (qgetenv("KIND") != "smb") GTEST_SKIP() << "All see his locks";
+    if (!IsSMB()) GTEST_SKIP() << "All see his locks";
     AtWork server(Server, [] {
         LogIn(SystemManager);
         EXPECT_TRUE(Pay("sent", 500));
@@ -918,7 +927,7 @@ TEST_F(OfficeTest, WhoeverIsTakenForGoneInALongSaveLeavesNoneOfItBehind) {
 }
 
 TEST_F(OfficeTest, WhoeverIsTakenForGoneIsNotLetInWhileOthersShutHimOut) {
-    if (qgetenv("KIND") != "smb") GTEST_SKIP() << "All see his locks";
+    if (!IsSMB()) GTEST_SKIP() << "All see his locks";
     AtWork yard(Yard, [] {
         LogIn(Bookkeeper);
         Tell("open");
@@ -1026,14 +1035,14 @@ TEST_F(LastTest, WhoMayHaveOverwrittenWhatOthersHaveSavedIsTold) {
         EXPECT_FALSE(Pay("cut off", 200));
     });
     Await("in the midst");
-    EXPECT_EQ(system("ip link set server down"), 0);
+    SetCable("down");
     Tell("cut off");
-    EXPECT_EQ(system(RestartSamba), 0);
+    LetServerForgetLocks();
     AtWork office(Office, [] {
         LogIn(SystemManager);
         EXPECT_TRUE(Pay("meanwhile", 200));
     });
     EXPECT_EQ(office.End(), 0);
-    EXPECT_EQ(system("ip link set server up"), 0);
+    SetCable("up");
     EXPECT_EQ(yard.End(), 0);
 }
