@@ -159,14 +159,8 @@ void Add(Bills& bills, const JobCost& cost) {
     line.Amount = cost.Amount;
 }
 
-Bills BillsOf(const QDate& month) {
+Bills OfficeBillsOf(const QDate& month) {
     Bills bills;
-    QMap<int, Money> ofJobs;
-    for (const JobCost& cost : JobCostsOf(month)) {
-        if (cost.Class == u"L") continue;
-        Add(bills, cost);
-        ofJobs[cost.Account] += cost.Amount;
-    }
     for (const Supplier& from : Suppliers)
         for (const int account : from.Accounts) {
             const bool isQuarterly = account == PrepaidInsurance;
@@ -177,6 +171,17 @@ Bills BillsOf(const QDate& month) {
                         .Date = month.addDays(4),
                         .Amount = isQuarterly ? 7200_usd : DemonstrationAmount(account, month)});
         }
+    return bills;
+}
+
+Bills BillsOf(const QDate& month) {
+    Bills bills = OfficeBillsOf(month);
+    QMap<int, Money> ofJobs;
+    for (const JobCost& cost : JobCostsOf(month)) {
+        if (cost.Class == u"L") continue;
+        Add(bills, cost);
+        ofJobs[cost.Account] += cost.Amount;
+    }
     if (month >= FirstJobs) return bills;
     const char* const subcontractors[] = {"MIDLND", "BRIGHT", "TRICTY", "OAKES", "SUMMIT", "FINELN"};
     for (const auto& [account, vendor, name] :
@@ -332,8 +337,14 @@ void DemonstrateAPMonth(const QDate& month) {
 }
 
 void DemonstrateAP() {
+    const QDate date(2010, 9, 10);
+    APInvoiceRun run;
+    run.Date = date;
+    Require(run.Process([](const APInvoiceRun::Take& take) {
+        for (auto& [vendor, invoice] : OfficeBillsOf(QDate(2010, 9, 1))) take(invoice);
+    }));
     for (const Bill& bill : Processed) Enter(bill);
-    ProcessInvoices(QDate(2010, 9, 10));
+    ProcessInvoices(date);
     // Some of what is owed; the checks are still to be printed.
     PayAll(ControlInfo().SysDate(), QStringLiteral("HEART, SUMMIT, TRICTY"));
     clsJCPayment().ClearPrintFlag();

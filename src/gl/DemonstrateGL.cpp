@@ -286,7 +286,7 @@ void SetDefaultAccounts() {
 
 void PostOpeningBalances() {
     PostAgainst(RetainedEarnings, "GJ", FirstMonth, QStringLiteral("Opening balances"),
-                {{OperatingCash, 118450_usd},
+                {{OperatingCash, 138450_usd},
                  {PayrollCash, 5000_usd},
                  {10300, 300_usd},
                  {12000, 18750_usd},

@@ -46,7 +46,9 @@ frmPRCalculate::frmPRCalculate()
             ShowTaxYear();
             return true;
         })
-        .Corrected([this](const QString&) { FollowPeriod(); });
+        .Corrected([this](const QString&) {
+            if (waiting->isHidden()) FollowPeriod(); // checks that are calculated again keep their period
+        });
     for (Entry* date : {&Start, &End})
         date->Check([this] {
             ShowPaid();

@@ -123,7 +123,7 @@ TEST_F(CalculateWindowTest, WhatIsCorrectedInControlInformationCountsAlsoWhileAP
     AddEmployee("1", "S", 1000_usd);
     SetPayrollPeriod({2010, 9, 17}, {2010, 9, 4}, {2010, 9, 10});
     ReportTray reports;
-    const auto set = [](auto clsControlInfo::*setting, auto value) {
+    const auto set = [](auto clsControlInfo::* setting, auto value) {
         ControlInfo().*setting = value;
         ASSERT_TRUE(ControlInfo().Save());
     };
@@ -165,6 +165,33 @@ TEST_F(CalculateWindowTest, WhatIsCorrectedInControlInformationCountsAlsoWhileAP
     EXPECT_TRUE(run.PayrollPostOverheadToJC());
     EXPECT_EQ(run.PostDate(), QDate(2010, 9, 17));
     EXPECT_EQ(run.PayrollPeriodEndDate(), QDate(2010, 9, 10));
+}
+
+// Its month was closed before they were printed.
+TEST_F(CalculateWindowTest, ChecksThatGetALaterDateKeepTheirPeriod) {
+    AddPayrollAccount();
+    AddEmployee("1", "S", 1000_usd);
+    clsPRHistory run;
+    const auto calculate = [&run](const QDate& start) {
+        run.AddNew();
+        run.PayrollPeriodStartDate = start;
+        run.PayrollPeriodEndDate = start.addDays(6);
+        run.PostDate = start.addDays(9);
+        run.IncludeHourly = run.IncludeSalaried = true;
+        SetPayrollAccounts(run);
+        ASSERT_TRUE(clsPRCalculation().CalculatePayroll(run));
+    };
+    calculate(QDate(2010, 9, 6));
+    int next = 1001;
+    PrintPayrollChecks(run, next);
+    ASSERT_TRUE(ConfirmPayrollChecks(run, next));
+    calculate(QDate(2010, 9, 13));
+
+    frmPRCalculate& window = OpenWindow<frmPRCalculate>();
+    TypeIn(window, "ddDate0", "10/6/2010");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(window, "ddDate1"), u"09/13/2010");
+    EXPECT_EQ(Shown(window, "ddDate2"), u"09/19/2010");
 }
 
 TEST_F(CalculateWindowTest, ASalaryIsPaidAgainForAPeriodOnlyWhenWanted) {
