@@ -194,10 +194,12 @@ QList<Values> InvoiceEntry::Stored(const QString& customer, const QString& numbe
 }
 
 QString InvoiceEntry::NumberToSave() const {
+    const QString shown = Invoice.Invoice();
     clsARCustomer customer;
-    const bool isNext = isProposed && customer.Read("=", Invoice.Customer());
-    const QString next = isNext ? NormalizeInvoiceCode(customer.Autonumber()) : QString();
-    return next.trimmed().isEmpty() ? Invoice.Invoice() : next;
+    if (!isProposed || !customer.Read("=", Invoice.Customer())) return shown;
+    const QString next = NormalizeInvoiceCode(customer.Autonumber());
+    const qint64 number = shown.trimmed().toLongLong();
+    return next.trimmed().isEmpty() || customer.FreeNumber(number) == number ? shown : next;
 }
 
 // Runs the work in one transaction, if the company still holds what the user has seen.
@@ -380,6 +382,10 @@ void InvoiceEntry::RememberDefaults(clsControlInfo& information) {
     number.trimmed().toLongLong(&isNumber);
     clsARCustomer customer;
     if (state != New || !isNumber || !customer.Read("=", Invoice.Customer())) return;
+    const QString last =
+        information.ARAutonumber() == 1 ? information.ARLastInvoiceNumber() : customer.LastInvoiceNumber();
+    if (isProposed && last.trimmed().toLongLong() > number.trimmed().toLongLong())
+        return; // others began a new series
     customer.NumberUsed(number);
     customer.Save();
 }

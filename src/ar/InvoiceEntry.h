@@ -71,7 +71,7 @@ private:
     bool Refuse(const QString& reason) const;
     bool Check(const FieldBase*& wrong);
     bool CheckAccounts(const FieldBase*& wrong);
-    QString NumberToSave() const; // a proposed one gives way to the next that is free
+    QString NumberToSave() const; // a proposed one that others took gives way to the next that is free
     bool Change(const std::function<void()>& work);
     void Write();
     void KeepCleared(clsARInvoice& copy) const;

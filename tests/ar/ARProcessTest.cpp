@@ -516,6 +516,26 @@ TEST_F(ARProcessTest, AProposedNumberIsTakenAnewWhenTheInvoiceIsSaved) {
     EXPECT_FALSE(Entry.Open(customer, number)) << "which he may have open";
 }
 
+TEST_F(ARProcessTest, AProposedNumberStaysWhileAColleagueTypesThoseOfAnotherSeries) {
+    ControlInfo().ARAutonumber = 1;
+    ControlInfo().ARLastInvoiceNumber = "2028";
+    ControlInfo().Save();
+    InvoiceEntry theirs;
+    for (const auto& [proposed, typed, last] :
+         {std::tuple("2029", "875", "2029"), {"2030", "5001", "5001"}}) { // an old invoice, and a new series
+        for (InvoiceEntry* entry : {&Entry, &theirs}) {
+            ASSERT_TRUE(entry->Open(QStringLiteral("12"),
+                                    QString::fromLatin1(entry == &Entry ? proposed : typed),
+                                    entry == &Entry));
+            entry->Invoice.Amount = 100_usd;
+            entry->Invoice.DueDate = QDate(2010, 4, 15);
+        }
+        ASSERT_TRUE(theirs.Save(Wrong) && Entry.Save(Wrong));
+        EXPECT_TRUE(clsARInvoice().Read("=", "12", proposed, clsARInvoice::PendingCopy));
+        EXPECT_EQ(ControlInfo().ARLastInvoiceNumber(), QLatin1String(last));
+    }
+}
+
 TEST_F(ARProcessTest, SalesCountForTheYearOfTheInvoice) {
     clsARInvoice invoice;
     Begin(invoice);
