@@ -128,14 +128,11 @@ bool InvoiceEntry::Open(const QString& customer, const QString& invoice, bool pr
     if (owner.trimmed().isEmpty() || number.trimmed().isEmpty()) return false;
     Close();
     // Colleagues may be at new invoices for this customer too. All but the first to save get another number.
-    const int colleagues = proposed && Stored(owner, number).isEmpty() ? 5 : 0;
-    QString reason, locked = number;
-    for (int next = 1; !lock.Take(QStringLiteral("M02S1F01"), owner, locked, &reason); ++next) {
-        if (next > colleagues)
-            return Refuse(QStringLiteral("You could not edit Customer %1 Invoice %2.\n%3")
-                              .arg(owner.trimmed(), number.trimmed(), reason));
-        locked = NormalizeInvoiceCode(QString::number(number.trimmed().toLongLong() + next));
-    }
+    const bool isFree = proposed && Stored(owner, number).isEmpty();
+    const QString locked = isFree ? QStringLiteral("new ") + Session().User : number;
+    if (QString reason; !lock.Take(QStringLiteral("M02S1F01"), owner, locked, &reason))
+        return Refuse(QStringLiteral("You could not edit Customer %1 Invoice %2.\n%3")
+                          .arg(owner.trimmed(), number.trimmed(), reason));
     Load(owner, number);
     isProposed = proposed && state == New;
     return true;

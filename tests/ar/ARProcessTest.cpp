@@ -496,9 +496,13 @@ TEST_F(ARProcessTest, AProposedNumberIsTakenAnewWhenTheInvoiceIsSaved) {
 
     // A colleague bills the same customer.
     const QString customer = QStringLiteral("12"), number = QStringLiteral("2031");
-    ASSERT_TRUE(MultiUser().LockMe(QStringLiteral("M02S1F01"), FormatKey(customer, 6),
-                                   NormalizeInvoiceCode(number), {}, QStringLiteral("BOB")));
+    const auto openForBob = [&](const QString& invoice) {
+        return MultiUser().LockMe(QStringLiteral("M02S1F01"), FormatKey(customer, 6),
+                                  NormalizeInvoiceCode(invoice), {}, QStringLiteral("BOB"));
+    };
+    ASSERT_TRUE(openForBob(number));
     ASSERT_TRUE(Entry.Open(customer, number, true));
+    EXPECT_TRUE(openForBob(QStringLiteral("2032"))) << "which he may have saved meanwhile, and corrects";
     EXPECT_FALSE(MultiUser().LockMe(QStringLiteral("M02S2F01"), {}, {}, nullptr, QStringLiteral("BOB")))
         << "nobody processes invoices meanwhile";
     Entry.Invoice.Amount = 100_usd;
