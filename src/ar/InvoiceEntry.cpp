@@ -191,12 +191,18 @@ QList<Values> InvoiceEntry::Stored(const QString& customer, const QString& numbe
 }
 
 QString InvoiceEntry::NumberToSave() const {
-    const QString shown = Invoice.Invoice();
     clsARCustomer customer;
-    if (!isProposed || !customer.Read("=", Invoice.Customer())) return shown;
-    const QString next = NormalizeInvoiceCode(customer.Autonumber());
-    const qint64 number = shown.trimmed().toLongLong();
-    return next.trimmed().isEmpty() || customer.FreeNumber(number) == number ? shown : next;
+    const bool isNext = isProposed && customer.Read("=", Invoice.Customer());
+    qint64 next = isNext ? customer.Autonumber().toLongLong() : 0;
+    if (next == 0) return Invoice.Invoice();
+    const auto isFree = [&](const QString& code) { // nor typed by a colleague who has yet to save it
+        const qint64 wanted = code.trimmed().toLongLong();
+        return customer.FreeNumber(wanted) == wanted &&
+               !MultiUser().IsInUse(QStringLiteral("M02S1F01"), Invoice.Customer(), code);
+    };
+    QString code = Invoice.Invoice();
+    for (; !isFree(code); ++next) code = NormalizeInvoiceCode(QString::number(next));
+    return code;
 }
 
 // Runs the work in one transaction, if the company still holds what the user has seen.

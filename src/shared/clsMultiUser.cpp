@@ -216,6 +216,14 @@ void clsMultiUser::ReleaseAll(const QString& user) {
     Remove(QStringLiteral("\"User\" = ?"), {UserOrMe(user)});
 }
 
+bool clsMultiUser::IsInUse(const QString& function, const QString& key1, const QString& key2) {
+    const QString record = RecordLockText(*Find(function), key1, key2);
+    clsLock lock;
+    for (const clsLock& held : Each(lock))
+        if (IsOn(held, record) && held.User().compare(Session().User, Qt::CaseInsensitive) != 0) return true;
+    return false;
+}
+
 bool clsMultiUser::Remove(const QString& condition, const Values& bound) {
     if (!MultiUser || !CompanyDatabase().IsOpen()) return true;
     ended.append({CompanyDatabase().FileName(), condition, bound});

@@ -20,6 +20,8 @@ public:
     bool UnlockMe(const QString& function, const QString& key1 = {}, const QString& key2 = {},
                   const QString& user = {});
     void ReleaseAll(const QString& user = {}); // the session lock "MSF" too
+    // Whether a colleague has locked this record.
+    bool IsInUse(const QString& function, const QString& key1, const QString& key2);
 
 private:
     friend class HeldLock;

@@ -502,7 +502,7 @@ TEST_F(ARProcessTest, AProposedNumberIsTakenAnewWhenTheInvoiceIsSaved) {
     };
     ASSERT_TRUE(openForBob(number));
     ASSERT_TRUE(Entry.Open(customer, number, true));
-    EXPECT_TRUE(openForBob(QStringLiteral("2032"))) << "which he may have saved meanwhile, and corrects";
+    EXPECT_TRUE(openForBob(QStringLiteral("2032"))) << "which he may have saved, and corrects, or has typed";
     EXPECT_FALSE(MultiUser().LockMe(QStringLiteral("M02S2F01"), {}, {}, nullptr, QStringLiteral("BOB")))
         << "nobody processes invoices meanwhile";
     Entry.Invoice.Amount = 100_usd;
@@ -510,11 +510,11 @@ TEST_F(ARProcessTest, AProposedNumberIsTakenAnewWhenTheInvoiceIsSaved) {
     clsARInvoice theirs;
     Begin(theirs, "2031");
     theirs.SaveWhole();
-    User.Expect("The invoice was saved as number 2032, since");
+    User.Expect("The invoice was saved as number 2033, since");
     EXPECT_TRUE(Entry.Save(Wrong));
     ASSERT_TRUE(theirs.Read("=", "12", "2031", clsARInvoice::PendingCopy));
     EXPECT_EQ(theirs.Amount(), 1000_usd);
-    ASSERT_TRUE(theirs.Read("=", "12", "2032", clsARInvoice::PendingCopy));
+    ASSERT_TRUE(theirs.Read("=", "12", "2033", clsARInvoice::PendingCopy));
     EXPECT_EQ(theirs.Amount(), 100_usd);
     User.Expect("You could not edit Customer 12 Invoice 2031.");
     EXPECT_FALSE(Entry.Open(customer, number)) << "which he may have open";
