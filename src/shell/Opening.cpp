@@ -367,7 +367,7 @@ OpeningResult OpenDatabase() {
 
 // A save in several files that was cut short has left its half in each of them.
 void UndoHalvesInArchives() {
-    if (!EndedAbnormally() || !ControlInfo().Read()) return;
+    if (!ControlInfo().Read()) return;
     const QString folder = ResolveDataPath(ControlInfo().ArchiveDataPath());
     if (!IsOnOwnDisk(folder)) return;
     for (const QString& month : MonthArchives(folder)) {
