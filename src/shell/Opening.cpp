@@ -394,8 +394,10 @@ OpeningResult Open(const clsUser& user) {
             const bool isAllThere =
                 IsOnOwnDisk(Session().DataPath) && !hasEndedOthers && OthersAtWork().isEmpty();
             const QScopedValueRollback wait(SecondsForTheRest, isAllThere ? 0 : SecondsForTheRest);
+            // Without a half here there is none in the archives, and their drive may be out of reach.
+            const bool isCutShort = QFileInfo(CompanyDatabasePath() + QStringLiteral("-journal")).size() > 0;
             result = OpenDatabase();
-            if (isAllThere && result.State == Opened::Yes) UndoHalvesInArchives();
+            if (isAllThere && isCutShort && result.State == Opened::Yes) UndoHalvesInArchives();
         }
         if (result.State == Opened::Yes) {
             ShutOutOtherLocks();
