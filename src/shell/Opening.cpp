@@ -367,7 +367,7 @@ OpeningResult OpenDatabase() {
 
 // A save in several files that was cut short has left its half in each of them.
 void UndoHalvesInArchives() {
-    if (!EndedAbnormally() || !ControlInfo().Read()) return;
+    if (!ControlInfo().Read()) return;
     const QString folder = ResolveDataPath(ControlInfo().ArchiveDataPath());
     if (!IsOnOwnDisk(folder)) return;
     for (const QString& month : MonthArchives(folder)) {
@@ -394,8 +394,10 @@ OpeningResult Open(const clsUser& user) {
             const bool isAllThere =
                 IsOnOwnDisk(Session().DataPath) && !hasEndedOthers && OthersAtWork().isEmpty();
             const QScopedValueRollback wait(SecondsForTheRest, isAllThere ? 0 : SecondsForTheRest);
+            // Without a half here there is none in the archives, and their drive may be out of reach.
+            const bool isCutShort = QFileInfo(CompanyDatabasePath() + QStringLiteral("-journal")).size() > 0;
             result = OpenDatabase();
-            if (isAllThere && result.State == Opened::Yes) UndoHalvesInArchives();
+            if (isAllThere && isCutShort && result.State == Opened::Yes) UndoHalvesInArchives();
         }
         if (result.State == Opened::Yes) {
             ShutOutOtherLocks();

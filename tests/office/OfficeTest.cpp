@@ -4,6 +4,7 @@
 #include "gl/clsGLPosting.h"
 #include "shared/Colleagues.h"
 #include "shared/Settings.h"
+#include "shared/data/Files.h"
 #include "shared/data/SharedFolder.h"
 #include "shell/Backup.h"
 #include "shell/Companies.h"
@@ -775,6 +776,40 @@ TEST_F(RestartTest, ASaveInTwoFilesHoldsInBothOrInNone) {
                 Tell("undone");
             },
             {areTogether});
+}
+
+TEST_F(RestartTest, ASaveHoldsInNoFileWhenOnlyTheArchiveLiesOnTheServer) {
+    const QString company = QDir::temp().filePath(QStringLiteral("Company.mdb")),
+                  archive = QStringLiteral("/books/Month.mdb");
+    const auto saved = [](const QString& file) {
+        return Database(file).QueryValue(QStringLiteral("SELECT count(*) FROM Month")).ToInt();
+    };
+    Overtakes(
+        [&] {
+            const QString own = QLatin1String(Yard.Share) + archive;
+            for (const QString& file : {company, own}) {
+                QFile::remove(file);
+                Database(file, Database::Create)
+                    .ExecuteScript(QStringLiteral("CREATE TABLE Month (Posting)"));
+                QFile::setPermissions(file, DataFilePermissions | QFile::ReadOther | QFile::WriteOther);
+            }
+            const Before pause(Before::DeletingMark, 0, While("in the midst", "undone"));
+            {
+                Database both(company);
+                both.Attach(own, "month");
+                EXPECT_THROW(
+                    both.ExecuteScript(QStringLiteral("BEGIN IMMEDIATE; INSERT INTO main.Month VALUES (3); "
+                                                      "INSERT INTO month.Month VALUES (3); COMMIT")),
+                    DatabaseError);
+            }
+            EXPECT_EQ(saved(company), 0);
+            EXPECT_EQ(saved(own), 0);
+        },
+        [&] {
+            EXPECT_EQ(saved(QLatin1String(Office.Share) + archive), 0);
+            Tell("undone");
+        },
+        {true});
 }
 
 TEST_F(RestartTest, ABackupFailsThatHasLostItsLock) {

@@ -599,7 +599,6 @@ TEST_F(CompanyFileTest, OnTheOwnDiskHalfASaveIsUndoneAtOnceUnlessOthersAreAtWork
         waitpid(killed, nullptr, 0);
         for (const QString& file : {path, archive})
             ASSERT_GT(QFileInfo(file + QStringLiteral("-journal")).size(), 0);
-        NoteActivity();
         if (isShared) LogInElsewhere("ann");
         const QScopedValueRollback stays(SecondsForTheRest, isShared ? 1 : 3600); // nobody waits that long
         QElapsedTimer timer;

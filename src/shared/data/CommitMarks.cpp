@@ -33,8 +33,8 @@ QByteArray FindMark(const char* name) {
 
 int Open(sqlite3_vfs*, const char* name, sqlite3_file* file, int flags, int* given) {
     if (flags & SQLITE_OPEN_MAIN_DB) folders.insert(QFileInfo(QString::fromUtf8(name)).path());
-    static QByteArray found; // SQLite uses the name until it closes the file, and reads one mark at a time
-    if (flags & SQLITE_OPEN_READONLY && IsMark(name)) name = (found = FindMark(name)).constData();
+    // SQLite reads a mark only to tidy it away. It stays, and may be that of a colleague who lets nobody read it.
+    if (flags & SQLITE_OPEN_READONLY && IsMark(name)) name = "/dev/null";
     return real->xOpen(real, name, file, flags, given);
 }
 

@@ -268,8 +268,8 @@ DatabaseError Database::Problem(int code, const QString& path) const {
         break;
     case SQLITE_CANTOPEN:
         problem = QStringLiteral("%1 cannot be opened, or nothing can be written in its folder");
-        advice = QStringLiteral(".  Please check the network connection and your right to write there: see "
-                                "\"What a shared folder needs\" in the help.");
+        advice = QStringLiteral(".  Please check the network connection, the free space there and your right "
+                                "to write: see \"What a shared folder needs\" in the help.");
         break;
     default:
         return {code,

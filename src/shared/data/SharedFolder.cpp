@@ -345,7 +345,12 @@ bool IsUndone() {
 // that was none.
 int Unlink(const char* name) {
     if (IsShutOut()) return Fail();
-    if (!IsOnServer(name, "")) return realUnlink(name);
+    // A save in several files has its mark beside the first one, also when another one lies on a server.
+    const bool isOnServer =
+        IsOnServer(name, "") || std::any_of(files.begin(), files.end(), [](const auto& open) {
+            return open.second.Saves && open.second.Where != None;
+        });
+    if (!isOnServer) return realUnlink(name);
     if (HasLostLocks() || HaveOthersLocks()) return Fail();
     const bool isSMB = folders[FolderOf(name)].Where == SMB; // an NFS server forgets locks without a word
     for (int tries = 0; tries < 3; ++tries) {

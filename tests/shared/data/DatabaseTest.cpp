@@ -177,11 +177,11 @@ TEST_F(DatabaseTest, ACrashIsUndoneInBothFilesWhereverTheyAreByThen) {
         ASSERT_TRUE(QFile::copy(Folder.filePath(name), moved + u'/' + name) &&
                     QFile::remove(Folder.filePath(name)));
     // While nobody can tell whether the save was completed, neither file may take it for that.
-    const QString mark = moved + u'/' + QDir(moved).entryList({QStringLiteral("*-mj*")}).value(0),
-                  kept = moved + QStringLiteral("/kept");
-    ASSERT_TRUE(QFile::rename(mark, kept) && QFile::link(mark, mark));
+    const QString mark = moved + u'/' + QDir(moved).entryList({QStringLiteral("*-mj*")}).value(0);
+    ASSERT_TRUE(QFile::remove(mark) && QFile::link(mark, mark));
     EXPECT_THROW(Database(moved + QStringLiteral("/TW001.MDB")), DatabaseError);
-    ASSERT_TRUE(QFile::remove(mark) && QFile::rename(kept, mark));
+    // A colleague may have no right to read it. Nobody can read a folder.
+    ASSERT_TRUE(QFile::remove(mark) && QDir().mkdir(mark));
     Database first(moved + QStringLiteral("/TW001.MDB")), second(away + QStringLiteral("/Sep10-1.mdb"));
     EXPECT_EQ(TotalIn(first), 0_usd);
     EXPECT_EQ(TotalIn(second), 0_usd);
