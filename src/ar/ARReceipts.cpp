@@ -508,12 +508,11 @@ static const QString BillsRetainage =
 // such as the credit memo for a bad debt, lowers it. So chosen jobs hold what they show, but no more than all together.
 static QString RetainageHeld(const QString& condition, const QString& chosenJobs = QStringLiteral("1")) {
     return QStringLiteral(
-               "SELECT min(sum(iif(Chosen AND Counts, Held, 0)), sum(iif(Counts, Held, 0))) AS Retained FROM "
-               "(SELECT CustomerID, Held, Chosen, Held > 0 OR trim(Job) = '' AS Counts FROM (SELECT "
-               "CustomerID, "
-               "Job, %1 AS Chosen, sum(RetainageAmount - iif(%2, Amount + Adjustment, 0)) AS Held FROM \"AR "
-               "Invoices\" WHERE Processed = 1 AND %3 GROUP BY CustomerID, Job)) GROUP BY CustomerID HAVING "
-               "Retained > 0")
+               "SELECT CustomerID, min(sum(iif(Chosen AND Counts, Held, 0)), sum(iif(Counts, Held, 0))) AS "
+               "Retained FROM (SELECT CustomerID, Held, Chosen, Held > 0 OR trim(Job) = '' AS Counts FROM "
+               "(SELECT CustomerID, Job, %1 AS Chosen, sum(RetainageAmount - iif(%2, Amount + Adjustment, "
+               "0)) AS Held FROM \"AR Invoices\" WHERE Processed = 1 AND %3 GROUP BY CustomerID, Job)) "
+               "GROUP BY CustomerID HAVING Retained > 0")
         .arg(chosenJobs, BillsRetainage, condition);
 }
 
@@ -550,20 +549,25 @@ static QString WithKept(bool keepRetainage) {
 }
 
 // Retainage that was paid in another way still stands on the old invoice. Only the user can tell, but for a job
-// whose invoices, credit memos and invoices for retainage alone add up to nothing.
+// whose invoices, credit memos and invoices for retainage alone add up to nothing. What invoices that stay have billed is
+// owed no more.
 static bool KeepsRetainage(const Values& dates) {
     const Rows retained = CompanyDatabase().Query(
         WithKept(false) +
-            QStringLiteral("SELECT count(*), sum(Retained) FROM (%1)")
+            QStringLiteral(
+                "SELECT count(*), sum(min(old.Retained, coalesce(whole.Retained, 0))) FROM (%1) old "
+                "LEFT JOIN (%2) whole USING (CustomerID)")
                 .arg(RetainageHeld(QStringLiteral(
-                    "(CustomerID, InvoiceNumber) IN (SELECT CustomerID, InvoiceNumber FROM \"AR Payments\" "
-                    "WHERE ReceiptID NOT IN (SELECT ReceiptID FROM Kept))"))),
+                         "(CustomerID, InvoiceNumber) IN (SELECT CustomerID, InvoiceNumber FROM \"AR "
+                         "Payments\" WHERE ReceiptID NOT IN (SELECT ReceiptID FROM Kept))")),
+                     RetainageHeld(QStringLiteral("1"))),
         dates);
     const Values& found = *retained.begin();
+    const Money owed = found[1].ToMoney();
     return found[0].ToInt() != 0 &&
-           !AskCarefully(QStringLiteral("Also remove the paid invoices that show retainage?\n\nYour "
-                                        "customers may still owe it: %1.")
-                             .arg(found[1].ToMoney().ToText()),
+           !AskCarefully(QStringLiteral("Also remove the paid invoices that show retainage?\n\n") +
+                             (owed ? QStringLiteral("Your customers may still owe it: %1.").arg(owed.ToText())
+                                   : QStringLiteral("It was billed later, on invoices that stay.")),
                          QStringLiteral("Remove Paid Items"));
 }
 

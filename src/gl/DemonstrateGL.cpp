@@ -19,6 +19,7 @@ enum Account {
     PayrollCash = 10200,
     Receivable = 11000,
     RetainageReceivable = 11100,
+    MaterialsInventory = 12000,
     PrepaidInsurance = 13000,
     AccumulatedDepreciation = 15900,
     Payable = 20100,
@@ -75,7 +76,7 @@ constexpr ChartLine Chart[] = {
     {10300, 'P', 'D', "Petty Cash"},
     {Receivable, 'P', 'D', "Accounts Receivable"},
     {RetainageReceivable, 'P', 'D', "Retainage Receivable"},
-    {12000, 'P', 'D', "Materials Inventory"},
+    {MaterialsInventory, 'P', 'D', "Materials Inventory"},
     {PrepaidInsurance, 'P', 'D', "Prepaid Insurance"},
     {14900, 'T', 'D', "Total Current Assets", 0, false, 10050},
     {15000, 'S', 'D', "Property and Equipment"},
@@ -289,7 +290,7 @@ void PostOpeningBalances() {
                 {{OperatingCash, 138450_usd},
                  {PayrollCash, 5000_usd},
                  {10300, 300_usd},
-                 {12000, 18750_usd},
+                 {MaterialsInventory, 18750_usd},
                  {PrepaidInsurance, 7200_usd},
                  {15100, 142800_usd},
                  {15200, 96500_usd},
@@ -439,8 +440,8 @@ void DemonstrateOpenMonth() {
          {{PayrollCash, 15000_usd}, {OperatingCash, Money(-15000)}});
     Post("GJ", OpenMonth.addDays(9), QStringLiteral("Service calls paid on the spot"),
          {{OperatingCash, 8460_usd}, {TimeAndMaterialIncome, Money(-8460)}});
-    Post("GJ", OpenMonth.addDays(9), QStringLiteral("Materials for service calls"),
-         {{Materials, 2315_usd}, {OperatingCash, Money(-2315)}});
+    Post("GJ", OpenMonth.addDays(9), QStringLiteral("Materials for the yard"),
+         {{MaterialsInventory, 2315_usd}, {OperatingCash, Money(-2315)}});
     ProcessWaitingPostings();
     PostMonthEndEntries(OpenMonth.addMonths(1).addDays(-1));
     Require(RecalculateChart());

@@ -151,6 +151,8 @@ void AddPayItems() {
         item.AddTax = plan.AddTax;
         item.Cutoff = AtoC(plan.Cutoff);
         item.Reset = plan.Reset;
+        // What an hour costs goes to the job where it was worked.
+        if (qstrcmp(plan.Method, "H") == 0) item.JobParse = "1-99999";
         Require(item.Save());
         for (const QString& employee : QString::fromLatin1(plan.Employees).split(u' '))
             assigned[employee] << item.Deduction();

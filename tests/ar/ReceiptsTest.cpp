@@ -458,6 +458,18 @@ TEST_F(ReceiptsTest, InvoicesWithRetainageStayUntilTheUserLetsThemGo) {
     ASSERT_TRUE(invoice.Save());
     User.Expect(question, AnswerNo);
     EXPECT_EQ(RemovePaidReceipts({2009, 9, 15}), 0);
+
+    // Nobody owes what was billed later.
+    for (const auto& [number, billed, told] :
+         {std::tuple{"5", 70_usd, "Your customers may still owe it: $30.00"},
+          {"6", 30_usd, "It was billed later, on invoices that stay."}}) {
+        Begin(invoice, number, clsARInvoice::ProcessedCopy);
+        invoice.IncomeAccount = Retainage;
+        invoice.Amount = billed;
+        PayInFull(invoice, {2009, 10, 1});
+        User.Expect(told, AnswerNo);
+        EXPECT_EQ(RemovePaidReceipts({2009, 9, 15}), 0);
+    }
 }
 
 TEST_F(ReceiptsTest, ASettledCreditMemoHasNothingForTheBankToClear) {

@@ -45,11 +45,11 @@ TEST_F(ProgramTest, TheDemonstrationsModulesAgreeWithItsLedger) {
             EXPECT_EQ(OpenAtEnd(source, end), balance(account, monthsBack));
             EXPECT_GT(balance(account, monthsBack), Money());
         }
-        if (monthsBack == 0 || month.year() < 2010) continue; // jobs of the years before are gone
+        if (month.year() < 2010) continue; // jobs of the years before are gone
         Money costs;
         for (const int account : {40100, 40300, 40400, 40500, 40600}) costs += balance(account, monthsBack);
         EXPECT_EQ(JobCosts(month), costs);
-        wages += balance(40100, monthsBack) + balance(50100, monthsBack);
+        if (monthsBack > 0) wages += balance(40100, monthsBack) + balance(50100, monthsBack);
     }
     // A cent of each quarter may be lost when its employees share it.
     const Money paid =

@@ -1,4 +1,5 @@
 #include "ap/APReportTables.h"
+#include "gl/windows/OtherMonths.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
 #include "shared/window/MainWindow.h"
@@ -49,7 +50,7 @@ public:
                 return Listed(years);
             })
             .Keys(KeyFilter::Digits)
-            .IfBlank([today] { return QString::number(today.year()); })
+            .IfBlank([this] { return YearOfMonth(MonthOf(Month.Text())); })
             .Changed([this] { ShowPeriod(); })
             .Check([this] {
                 ShowPeriod();
@@ -65,7 +66,7 @@ private:
     QDate PeriodEnd() const { // invalid: not chosen
         const int month = MonthOf(Month.Text());
         if (!month) return {};
-        const QString year = Year.IsBlank() ? QString::number(ControlInfo().SysDate().year()) : Year.Text();
+        const QString year = Year.IsBlank() ? YearOfMonth(month) : Year.Text();
         const QDate first = ParseDateEntry(QStringLiteral("%1/1/%2").arg(month).arg(year));
         return first.isValid() ? first.addMonths(1).addDays(-1) : first;
     }

@@ -2,6 +2,7 @@
 
 #include "ar/ARLibrary.h"
 #include "ar/ARReceipts.h"
+#include "gl/windows/OtherMonths.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
 #include "shared/values/RangeList.h"
@@ -115,7 +116,7 @@ frmARRecJournal::frmARRecJournal()
                 years.append({QString::number(ControlInfo().SysDate().year() + year), {}});
             return years;
         })
-        .IfBlank([] { return QString::number(ControlInfo().SysDate().year()); })
+        .IfBlank([this] { return YearOfMonth(int(TwelveMonths().indexOf(Month.Text())) + 1); })
         .Check([this] {
             ShowNotice();
             return true;
