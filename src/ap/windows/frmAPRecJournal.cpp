@@ -1,5 +1,4 @@
 #include "ap/APReportTables.h"
-#include "gl/windows/OtherMonths.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
 #include "shared/window/MainWindow.h"
@@ -50,7 +49,7 @@ public:
                 return Listed(years);
             })
             .Keys(KeyFilter::Digits)
-            .IfBlank([this] { return YearOfMonth(MonthOf(Month.Text())); })
+            .IfBlank([today] { return QString::number(today.year()); })
             .Changed([this] { ShowPeriod(); })
             .Check([this] {
                 ShowPeriod();
@@ -66,7 +65,7 @@ private:
     QDate PeriodEnd() const { // invalid: not chosen
         const int month = MonthOf(Month.Text());
         if (!month) return {};
-        const QString year = Year.IsBlank() ? YearOfMonth(month) : Year.Text();
+        const QString year = Year.IsBlank() ? QString::number(ControlInfo().SysDate().year()) : Year.Text();
         const QDate first = ParseDateEntry(QStringLiteral("%1/1/%2").arg(month).arg(year));
         return first.isValid() ? first.addMonths(1).addDays(-1) : first;
     }

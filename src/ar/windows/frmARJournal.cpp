@@ -2,7 +2,6 @@
 
 #include "ar/ARLibrary.h"
 #include "ar/ARReceipts.h"
-#include "gl/windows/OtherMonths.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
 #include "shared/values/RangeList.h"
@@ -116,7 +115,7 @@ frmARRecJournal::frmARRecJournal()
                 years.append({QString::number(ControlInfo().SysDate().year() + year), {}});
             return years;
         })
-        .IfBlank([this] { return YearOfMonth(int(TwelveMonths().indexOf(Month.Text())) + 1); })
+        .IfBlank([] { return QString::number(ControlInfo().SysDate().year()); })
         .Check([this] {
             ShowNotice();
             return true;

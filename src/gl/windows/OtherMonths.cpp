@@ -1,7 +1,6 @@
 #include "gl/windows/OtherMonths.h"
 
 #include "gl/InvoiceMonths.h"
-#include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 #include <QLabel>
 
@@ -10,9 +9,4 @@ void ShowOtherMonths(Window& window, QLabel* note, const char* dates, const QDat
     note->setText(InvoicesOfOtherMonths(dates, postingDate));
     note->setVisible(!note->text().isEmpty());
     if (window.isVisible()) GrowToFit(window);
-}
-
-QString YearOfMonth(int month) {
-    const QDate today = ControlInfo().SysDate();
-    return QString::number(today.year() - (month > today.month()));
 }

@@ -139,12 +139,8 @@ TEST_F(APJournals, TheReconciliationShowsWhatWasOpenAtTheEndOfTheMonth) {
     TypeIn(window, "cboMonth", QStringLiteral("xyz"));
     User.Expect("Invalid specified month.");
     Press(Qt::Key_Tab);
-    TypeIn(window, "cboMonth", QStringLiteral("Dec"));
-    Press(Qt::Key_Tab);
-    Press(Qt::Key_Tab);
-    EXPECT_TRUE(Shown(window, "lblPeriod").endsWith(u"December 31, 2009")); // as it is September
-    TypeIn(window, "cboYear", QStringLiteral("2010"));
     TypeIn(window, "cboMonth", QStringLiteral("Sept"));
+    Press(Qt::Key_Tab);
     Press(Qt::Key_Tab);
     EXPECT_EQ(Shown(window, "cboMonth"), u"September");
     EXPECT_TRUE(Shown(window, "lblPeriod").endsWith(u"September 30, 2010"));

@@ -132,10 +132,6 @@ TEST_F(ARReportsTest, TheReconciliationTakesWhatWasOpenAtTheEndOfAMonth) {
     TypeIn(window, "cboMonth", "13");
     User.Expect("Invalid specified month.");
     Press(Qt::Key_Tab);
-    TypeIn(window, "cboMonth", "dec"); // of the year before, as it is March
-    Press(Qt::Key_Tab);
-    Press(Qt::Key_Tab);
-    EXPECT_EQ(Shown(window, "cboYear"), u"2009");
     TypeIn(window, "cboMonth", "feb");
     TypeIn(window, "cboYear", "2100");
     Click(window, "optDetailed");
