@@ -179,6 +179,9 @@ JobCharge ChargeOf(const QString& vendor, const QString& number, const APJobCost
     }
     // One that is gone was deleted, which takes back what it was; or removed once it was paid.
     if (!isOnFile && Within(posted, cost)) charge.HasChanged = false;
+    // Costs that went to another job are no change of the invoice's sum.
+    if (isOnFile && invoice.InvType() == clsAPInvoice::Processed && !invoice.Operation().isEmpty())
+        charge.HasChanged = true;
     return charge;
 }
 

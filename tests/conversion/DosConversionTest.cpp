@@ -217,12 +217,12 @@ TEST_F(DosConversionTest, WhatIsGoneDoesNotComeBack) {
     };
     Fields paid = costing(7);
     paid.insert({{61, 501}, {62, 100}, {63, 100598}});
-    Write("APNVOICE.DA1", {Invoice(paid), Invoice(costing(8))});
+    Write("APNVOICE.DA1", {Invoice(paid), Invoice(costing(8)), Invoice(costing(9))});
     const auto cost = [](int number) {
         return Record(12,
                       {{1, 12}, {2, 15}, {3, 5}, {4, "ACME SUPPLY, INC"}, {7, number}, {8, 100}, {11, 2}});
     };
-    Write("JOBCOST.DA1", {cost(7), cost(8)});
+    Write("JOBCOST.DA1", {cost(7), cost(8), cost(9)});
     Write("ARNVOICE.DA1", {Sale({{2, 7}, {10, 100}, {15, 100}})});
     Write(
         "PREMPL.DA1",
@@ -238,7 +238,16 @@ TEST_F(DosConversionTest, WhatIsGoneDoesNotComeBack) {
     ASSERT_TRUE(invoice.Read("=", "ACME", "8", clsAPInvoice::Processed));
     invoice.MakePending("2");
     invoice.SaveWhole();
+    ASSERT_TRUE(invoice.Read("=", "ACME", "9", clsAPInvoice::Processed));
+    invoice.MakePending("1");
+    invoice.Lines().front().Job = "13"; // where the cost belongs
+    invoice.SaveWhole();
     ASSERT_TRUE(APInvoiceRun().Process());
+    APCheckRun pay;
+    pay.Choices = {{"ACME", "9", APCheckRun::Pay}};
+    pay.Date = QDate(1998, 10, 16);
+    pay.FirstCheck = 800;
+    ASSERT_TRUE(pay.Process());
     EXPECT_EQ(RemovePaidItems({1998, 10, 15}), 1);
     EXPECT_EQ(RemovePaidReceipts({1998, 10, 15}), 1);
     const QList<Values> kept = Everything();
