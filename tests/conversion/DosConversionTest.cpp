@@ -13,6 +13,7 @@
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCDetail.h"
 #include "jc/clsJCJob.h"
+#include "pr/PayrollChecks.h"
 #include "pr/RemovePaidHistory.h"
 #include "pr/TaxFolder.h"
 #include "pr/clsPRDeduction.h"
@@ -574,6 +575,7 @@ TEST_F(DosConversionTest, PayrollHistory) {
     EXPECT_EQ(card.RegularPay[YearToDate](), 40000_usd);
     EXPECT_EQ(card.EmployersFUTA[ThisCard](), Money()); // the year's limit was reached before
     EXPECT_FALSE(clsPREmployee().Read("=", "2"));
+    EXPECT_TRUE(ChecksToVoid().isEmpty()); // sums are no checks
 
     clsPRDeduction dues;
     ASSERT_TRUE(dues.Read("=", "UNIOND"));
