@@ -251,10 +251,13 @@ TEST_F(DosConversionTest, WhatIsGoneDoesNotComeBack) {
     ASSERT_TRUE(pay.Process());
     EXPECT_EQ(RemovePaidItems({1998, 10, 15}), 1);
     EXPECT_EQ(RemovePaidReceipts({1998, 10, 15}), 1);
-    const QList<Values> kept = Everything();
-    User.Expect("keeps its ledger");
-    Convert();
-    EXPECT_TRUE(Everything() == kept);
+    for (const int removed : {0, 1}) { // invoice 9
+        EXPECT_EQ(RemovePaidItems({1998, 10, 15 + removed}), removed);
+        const QList<Values> kept = Everything();
+        User.Expect("keeps its ledger");
+        Convert();
+        EXPECT_TRUE(Everything() == kept);
+    }
 }
 
 // Payables
