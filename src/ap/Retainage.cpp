@@ -12,6 +12,16 @@ bool HoldsRetainage(const clsAPLine& line) {
     return !line.RetainageReleased() && line.RetainageAmount() && !line.Job().trimmed().isEmpty();
 }
 
+// Older books may have charged the account and the job on separate lines, which hold nothing back themselves.
+bool HoldsBesidesLines(clsAPInvoice& invoice, const QString& jobs) {
+    bool isChosen = false;
+    for (const clsAPLine& line : invoice.Lines()) {
+        if (line.Account() && !line.Job().trimmed().isEmpty()) return false;
+        isChosen |= KeyInRangeList(jobs, line.Job(), 6);
+    }
+    return isChosen && invoice.RetainageAmount();
+}
+
 // False when the invoice holds nothing back for these jobs.
 bool Settle(clsAPInvoice& invoice, const clsAPVendor& vendor, Retainage action, const QString& jobs) {
     Money held, retained;
@@ -69,6 +79,7 @@ int ProcessRetainage(Retainage action, const QString& vendors, const QString& jo
         waiting = 0;
         bool isAnyHeld = false;
         Money settled;
+        QStringList leftOut;
         clsAPVendor vendor;
         const QList<APInvoiceKey> invoices = clsAPInvoice().WithRetainage(vendors);
         Progress progress(release ? QStringLiteral("Releasing Retainage")
@@ -91,12 +102,28 @@ int ProcessRetainage(Retainage action, const QString& vendors, const QString& jo
                                : invoice.RetainageAmount();
             };
             const Money before = left();
-            if (!Settle(invoice, vendor, action, jobs)) continue;
+            if (!Settle(invoice, vendor, action, jobs)) {
+                if (HoldsBesidesLines(invoice, jobs))
+                    leftOut << QStringLiteral("%1 %2: %3")
+                                   .arg(key.Vendor.trimmed(), key.Invoice.trimmed(),
+                                        invoice.RetainageAmount().ToText());
+                continue;
+            }
             isAnyHeld = true;
             settled += before - left();
             if (isPending) invoice.Operation = clsAPInvoice::Change;
             invoice.SaveWhole();
             if (release) ++waiting;
+        }
+        if (ask && release && !leftOut.isEmpty()) {
+            AppMsgBox(
+                FirstLines(
+                    QStringLiteral("The retainage of these invoices can't be released here, because none of "
+                                   "their lines has both a job and an account.\n\nWhen it is due, open the "
+                                   "invoice, set its retainage to 0, raise its lines, and process it."),
+                    leftOut),
+                InformationIcon, title);
+            if (!isAnyHeld) throw Abandoned{};
         }
         if (ask && !isAnyHeld)
             Abandon(QStringLiteral("No retainage is outstanding for these vendors and jobs."), title);

@@ -164,6 +164,15 @@ static JobCharge ChargeOf(clsAPInvoice& invoice, const APJobCostKey& key) {
     return charge;
 }
 
+// Whether the process has written costs of the invoice, which may be gone since.
+static bool HasPostedCosts(const QString& vendor, const QString& number) {
+    return !CompanyDatabase()
+                .QueryValue(QStringLiteral("SELECT 1 FROM \"JC Detail\" WHERE Vendor = ? AND Invoice = ? AND "
+                                           "\"Processing date\" IS NOT NULL"),
+                            {FormatKey(vendor, 6), FormatKey(number, 10)})
+                .IsNull();
+}
+
 JobCharge ChargeOf(const QString& vendor, const QString& number, const APJobCostKey& key, Money cost) {
     JobCharge charge;
     clsAPInvoice invoice;
@@ -179,6 +188,10 @@ JobCharge ChargeOf(const QString& vendor, const QString& number, const APJobCost
     }
     // One that is gone was deleted, which takes back what it was; or removed once it was paid.
     if (!isOnFile && Within(posted, cost)) charge.HasChanged = false;
+    // Costs that went to another job are no change of the invoice's sum.
+    charge.HasChanged |= isOnFile
+                             ? invoice.InvType() == clsAPInvoice::Processed && !invoice.Operation().isEmpty()
+                             : charge.IsKnown && HasPostedCosts(vendor, number);
     return charge;
 }
 

@@ -174,3 +174,15 @@ void FillOpenInvoices(clsOpenInvoice& open, const char* source, const QString& t
                                 .arg(today, QString::fromUtf8(open.Schema()), kept.Text),
                             Values{source, until} + kept.Bound);
 }
+
+QStringList NoteOnOlderBooks(const char* source, const QDate& until) {
+    const QDate converted =
+        CompanyDatabase()
+            .QueryValue(
+                QStringLiteral("SELECT max(Month) FROM \"Invoice Months\" WHERE Source = ? AND Month > ?"),
+                {ConvertedSource(source), until})
+            .ToDate();
+    if (!converted.isValid()) return {};
+    return {QStringLiteral("Invoices that came over from older books are shown as they stood on %1")
+                .arg(DateText(converted))};
+}

@@ -82,3 +82,5 @@ protected:
 // condition chooses by Owner and Invoice.
 void FillOpenInvoices(clsOpenInvoice& open, const char* source, const QString& today,
                       const SqlCondition& chosen, const QDate& until);
+// What such a report notes when the date is before invoices came over from older books.
+QStringList NoteOnOlderBooks(const char* source, const QDate& until);

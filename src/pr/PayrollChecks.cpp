@@ -343,7 +343,8 @@ QList<PayrollCheck> ChecksToVoid() {
         bool found = card.Read("MoveLast", employee.Employee());
         while (found && (card.Check() == 0 || card.TotalPay().IsZero()))
             found = card.MovePrevious() && card.Employee() == employee.Employee();
-        if (found && (card.Posted() || (run.Read("=", card.Process()) && run.StartingCheck() != 0)))
+        if (found && card.Check() > clsPRTimeCardHeader::LastNoCheck &&
+            (card.Posted() || (run.Read("=", card.Process()) && run.StartingCheck() != 0)))
             checks << CheckOf(card);
     }
     return checks;

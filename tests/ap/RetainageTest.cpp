@@ -285,3 +285,21 @@ TEST_F(RetainageTest, TheQuestionTellsWhatTheVendorGetsWhereInsuranceIsWithheld)
             return false;
         });
 }
+
+// As invoices from older books may be
+TEST_F(RetainageTest, WhatNoLineHoldsBackIsNamed) {
+    Bill("ACE", "2", {{900_usd}, {900_usd, "1", false, 0}});
+    clsAPInvoice& invoice = Stored("ACE", "2");
+    invoice.Gross = 1000_usd;
+    invoice.RetainageAmount = 100_usd;
+    invoice.AllocateLineAdjustments();
+    invoice.SaveWhole();
+    for (const char* job : {"2", "1", ""}) {
+        if (*job != '2') User.Expect("process it.\n\nACE 2: $100.00");
+        EXPECT_EQ(ProcessRetainage(Retainage::Release, {}, job, [](Money) { return true; }), 1) << job;
+        clsAPInvoice().Delete("ACE", "1", clsAPInvoice::Pending);
+    }
+    Stored("ACE", "1").Delete();
+    User.Expect("ACE 2: $100.00"); // not that nothing is outstanding
+    EXPECT_EQ(ProcessRetainage(Retainage::Release, {}, {}, [](Money) { return true; }), -1);
+}

@@ -13,6 +13,7 @@
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCDetail.h"
 #include "jc/clsJCJob.h"
+#include "pr/PayrollChecks.h"
 #include "pr/RemovePaidHistory.h"
 #include "pr/TaxFolder.h"
 #include "pr/clsPRDeduction.h"
@@ -217,12 +218,12 @@ TEST_F(DosConversionTest, WhatIsGoneDoesNotComeBack) {
     };
     Fields paid = costing(7);
     paid.insert({{61, 501}, {62, 100}, {63, 100598}});
-    Write("APNVOICE.DA1", {Invoice(paid), Invoice(costing(8))});
+    Write("APNVOICE.DA1", {Invoice(paid), Invoice(costing(8)), Invoice(costing(9))});
     const auto cost = [](int number) {
         return Record(12,
                       {{1, 12}, {2, 15}, {3, 5}, {4, "ACME SUPPLY, INC"}, {7, number}, {8, 100}, {11, 2}});
     };
-    Write("JOBCOST.DA1", {cost(7), cost(8)});
+    Write("JOBCOST.DA1", {cost(7), cost(8), cost(9)});
     Write("ARNVOICE.DA1", {Sale({{2, 7}, {10, 100}, {15, 100}})});
     Write(
         "PREMPL.DA1",
@@ -238,13 +239,25 @@ TEST_F(DosConversionTest, WhatIsGoneDoesNotComeBack) {
     ASSERT_TRUE(invoice.Read("=", "ACME", "8", clsAPInvoice::Processed));
     invoice.MakePending("2");
     invoice.SaveWhole();
+    ASSERT_TRUE(invoice.Read("=", "ACME", "9", clsAPInvoice::Processed));
+    invoice.MakePending("1");
+    invoice.Lines().front().Job = "13"; // where the cost belongs
+    invoice.SaveWhole();
     ASSERT_TRUE(APInvoiceRun().Process());
+    APCheckRun pay;
+    pay.Choices = {{"ACME", "9", APCheckRun::Pay}};
+    pay.Date = QDate(1998, 10, 16);
+    pay.FirstCheck = 800;
+    ASSERT_TRUE(pay.Process());
     EXPECT_EQ(RemovePaidItems({1998, 10, 15}), 1);
     EXPECT_EQ(RemovePaidReceipts({1998, 10, 15}), 1);
-    const QList<Values> kept = Everything();
-    User.Expect("keeps its ledger");
-    Convert();
-    EXPECT_TRUE(Everything() == kept);
+    for (const int removed : {0, 1}) { // invoice 9
+        EXPECT_EQ(RemovePaidItems({1998, 10, 15 + removed}), removed);
+        const QList<Values> kept = Everything();
+        User.Expect("keeps its ledger");
+        Convert();
+        EXPECT_TRUE(Everything() == kept);
+    }
 }
 
 // Payables
@@ -417,6 +430,7 @@ TEST_F(DosConversionTest, SalesAndTheirPayments) {
     EXPECT_EQ(invoice.TotalPayments(), -100_usd);
     EXPECT_TRUE(invoice.Paid());
     EXPECT_EQ(invoice.CashAccount(), 10100);
+    EXPECT_EQ(invoice.Job(), ""); // and not job 0
     // The change brings 10.00 more.
     ASSERT_TRUE(invoice.Read("=", "42", "2", clsARInvoice::PendingCopy));
     EXPECT_EQ(invoice.TotalPayments(), 50_usd);
@@ -565,6 +579,7 @@ TEST_F(DosConversionTest, PayrollHistory) {
     EXPECT_EQ(card.RegularPay[YearToDate](), 40000_usd);
     EXPECT_EQ(card.EmployersFUTA[ThisCard](), Money()); // the year's limit was reached before
     EXPECT_FALSE(clsPREmployee().Read("=", "2"));
+    EXPECT_TRUE(ChecksToVoid().isEmpty()); // sums are no checks
 
     clsPRDeduction dues;
     ASSERT_TRUE(dues.Read("=", "UNIOND"));

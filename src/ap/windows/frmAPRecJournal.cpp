@@ -116,6 +116,7 @@ private:
                                                : QStringLiteral("aprjrnl1.rpt"));
         auto& open = report.WorkTable<clsOpenInvoice>();
         FillOpenAPInvoices(open, chosen, end);
+        report.Notes = NoteOnOlderBooks("AP", end);
         if (Lines.IsChecked()) {
             SqlCondition listed{
                 QStringLiteral("i.Type = 1 AND (i.Vendor, i.Invoice) IN (SELECT Owner, Invoice "

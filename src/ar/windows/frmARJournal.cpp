@@ -35,6 +35,7 @@ void PrintJournal(bool isSummary, const QString& customers, const QString& jobs,
                               .arg(chosen.Text);
         chosen &= RangeListToSQL(QStringLiteral("Owner"), customers, 6);
         FillARReportDetail(detail, report.WorkTable<clsOpenInvoice>(), chosen, until);
+        report.Notes = NoteOnOlderBooks("AR", until);
     } else {
         chosen &= RangeListToSQL(QStringLiteral("CustomerID"), customers, 6);
         FillARReportDetail(detail, chosen.Text, chosen.Bound);

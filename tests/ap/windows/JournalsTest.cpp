@@ -155,6 +155,12 @@ TEST_F(APJournals, TheReconciliationShowsWhatWasOpenAtTheEndOfTheMonth) {
     TypeIn(window, "cboMonth", QStringLiteral("10"));
     Click(window, "rbnContent0");
     EXPECT_EQ(Lines(Preview(window), total), QStringList(QStringLiteral("All vendors 520.00 0.00 520.00")));
+
+    NoteConvertedInvoice("AP", QStringLiteral("ACE"), QStringLiteral("4711"));
+    for (const auto& [month, isNoted] : {std::pair("10", false), {"9", true}}) {
+        TypeIn(window, "cboMonth", QLatin1String(month));
+        EXPECT_EQ(Preview(window).contains(u"older books are shown as they stood on 10/02/2010"), isNoted);
+    }
 }
 
 TEST_F(APJournals, RetainageAndInsuranceCountProcessedInvoicesOnly) {
