@@ -44,7 +44,7 @@ template <class Invoice> void FillInvoice(Invoice& invoice, const DosRecord& rec
     for (const auto& [known, used] : ARAccounts(ControlInfo(), invoice)) *used = *known;
     if (record.Account(17)) invoice.ReceivablesAccount = record.Account(17);
     if (record.Account(20)) invoice.IncomeAccount = record.Account(20);
-    if (const qint64 job = record.Whole(3)) invoice.Job = FormatJobNumber(QString::number(job));
+    invoice.Job = FormatJobNumber(QString::number(record.Whole(3)));
     invoice.Amount = record.Amount(10);
     invoice.Adjustment = record.Amount(21);
     invoice.EnteredBy = Converter;

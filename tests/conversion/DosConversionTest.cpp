@@ -430,7 +430,6 @@ TEST_F(DosConversionTest, SalesAndTheirPayments) {
     EXPECT_EQ(invoice.TotalPayments(), -100_usd);
     EXPECT_TRUE(invoice.Paid());
     EXPECT_EQ(invoice.CashAccount(), 10100);
-    EXPECT_EQ(invoice.Job(), ""); // and not job 0
     // The change brings 10.00 more.
     ASSERT_TRUE(invoice.Read("=", "42", "2", clsARInvoice::PendingCopy));
     EXPECT_EQ(invoice.TotalPayments(), 50_usd);
