@@ -108,7 +108,6 @@ frmAPCheck::frmAPCheck() : Window(QStringLiteral("Process Checks")), list(new QT
 // The invoices
 
 void frmAPCheck::LoadInvoices() {
-    const WaitPointer wait;
     invoices = filter.Invoices();
     waiting->setText(filter.Waiting());
     waiting->setHidden(waiting->text().isEmpty());
@@ -381,7 +380,6 @@ void frmAPCheck::Process() {
     static_cast<APAccounts&>(run) = Accounts.Chosen();
     run.Jobs = filter.JobsToPay();
 
-    const WaitPointer wait;
     const QList<int> unprinted = clsAPCheck().ListUnprinted();
     const bool done = run.Process();
     if (!done) {

@@ -171,7 +171,6 @@ void frmAPEditChecks::Save() {
             return PutBackPicked();
         }
     } else if (!changes.Corrections.isEmpty()) {
-        const WaitPointer wait;
         if (!changes.Process() && !changes.IsOutdated) return;
     }
     if (changes.IsOutdated) return Load();

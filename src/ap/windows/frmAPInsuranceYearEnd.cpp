@@ -30,7 +30,6 @@ private:
         if (!TakeOrAsk(lock, "M01S2F05", QStringLiteral("You could not process AP Insurance Year End. \n%1"),
                        windowTitle()))
             return;
-        const WaitPointer wait;
         if ((!printFirst || PrintTotals()) && ResetInsuranceTotals()) Close();
     }
     static bool PrintTotals() {

@@ -56,7 +56,6 @@ void frmAPManualCheck::ShowCashAccount() {
 }
 
 void frmAPManualCheck::LoadPayees() {
-    const WaitPointer wait;
     payees = vendors = ByName(clsAPVendor().List(true));
     if (!onlyUnpaid) return;
     const QSet<QString> unpaid = APQuickCheck::VendorsToPay();
@@ -356,12 +355,7 @@ void frmAPManualCheck::Process() {
         ShowAmount(total);
     }
     Draft.Note = Memo.Text();
-    bool done = false;
-    {
-        const WaitPointer wait;
-        done = Draft.Process();
-    }
-    if (!done) {
+    if (!Draft.Process()) {
         Number.SetText(QString::number(Draft.Number()));
         if (CheckNumberInUse(Draft.Number(), true)) Number.Focus();
         return;

@@ -123,7 +123,6 @@ bool frmAPPrintChecks::FormsAreLoaded() {
 }
 
 void frmAPPrintChecks::PrintChecks(const QList<int>& checks) {
-    const WaitPointer wait;
     clsAPCheck check;
     for (int number : checks) {
         const bool isValid = check.Read("=", number) && !check.Vendor().isEmpty();

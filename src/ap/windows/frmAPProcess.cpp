@@ -29,8 +29,6 @@ void frmAPProcess::Process() {
     APInvoiceRun run;
     run.Date = Date.Date();
     static_cast<APAccounts&>(run) = Accounts.Chosen();
-
-    const WaitPointer wait;
     if (!run.Process()) return;
     AfterSave([&] {
         frmAPVendorYearEnd::OfferFor(run.LatestCheck);

@@ -41,12 +41,8 @@ private:
             return release ? AppMsgBox(question, YesNo | QuestionIcon, title) == AnswerYes
                            : ::AskCarefully(question, title);
         };
-        int waiting = 0;
-        {
-            const WaitPointer wait;
-            waiting = ProcessRetainage(release ? Retainage::Release : Retainage::Confiscate, Vendors.List(),
-                                       Jobs.List(), ask);
-        }
+        const int waiting = ProcessRetainage(release ? Retainage::Release : Retainage::Confiscate,
+                                             Vendors.List(), Jobs.List(), ask);
         if (waiting > 0)
             Message(QStringLiteral("Releasing retainage on these invoices created %1 transactions.\nYou must "
                                    "now Process New Invoices and Credit Memos to apply these changes to your "

@@ -237,7 +237,6 @@ bool frmAPVendor::MayResetPurchases() {
 
 void frmAPVendor::ResetPurchases() {
     if (!MayResetPurchases()) return;
-    const WaitPointer wait;
     if (!clsAPVendor::ResetPurchases()) return;
     // The new totals are read, not typed: saving them would undo what is posted meanwhile.
     clsAPVendor typed;

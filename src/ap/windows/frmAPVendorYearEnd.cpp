@@ -3,7 +3,6 @@
 #include "ap/APLibrary.h"
 #include "ap/VendorYearEnd.h"
 #include "shared/clsControlInfo.h"
-#include "shared/window/MainWindow.h"
 #include <QLabel>
 #include <QPushButton>
 
@@ -49,6 +48,5 @@ bool frmAPVendorYearEnd::Process() {
                        wrong) +
             QStringLiteral("\n\nTo show what was paid, answer No and choose \"Do It\".  Continue anyway?")))
         return false;
-    const WaitPointer wait;
     return ProcessVendorYearEnd(choices[chosen], year);
 }

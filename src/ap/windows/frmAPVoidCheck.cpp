@@ -2,7 +2,6 @@
 
 #include "ap/APCheckChanges.h"
 #include "gl/GLBatch.h"
-#include "shared/window/MainWindow.h"
 
 frmAPVoidCheck::frmAPVoidCheck(APCheckChanges& changes)
     : Window(QStringLiteral("Void Checks")), Changes(changes) {
@@ -24,6 +23,5 @@ bool frmAPVoidCheck::Process() {
     if (!Accounts.Accepts()) return false;
     Changes.PostingDate = Date.Date();
     static_cast<APAccounts&>(Changes) = Accounts.Chosen();
-    const WaitPointer wait;
     return Changes.Process() || Changes.IsOutdated;
 }

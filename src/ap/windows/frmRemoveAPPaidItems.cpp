@@ -33,11 +33,7 @@ private:
                         .arg(Until.Text()),
                     OKCancel | InformationIcon | SecondButtonDefault) != AnswerOK)
             return;
-        int removed = 0;
-        {
-            const WaitPointer wait;
-            removed = RemovePaidItems(Until.Date());
-        }
+        const int removed = RemovePaidItems(Until.Date());
         if (removed < 0) return;
         Message(QStringLiteral("%1 invoices removed.").arg(removed), OKOnly);
         Close();

@@ -4,14 +4,12 @@
 #include "ar/clsARInvoice.h"
 #include "jc/clsJCJob.h"
 #include "shared/values/RangeList.h"
-#include "shared/window/MainWindow.h"
 
 namespace {
 
 const char* const Names[] = {"Customer", "Job", "Invoice"};
 
 CodeList AllOf(frmARCustomerJobSelect::Kinds kind) {
-    const WaitPointer wait;
     if (kind == frmARCustomerJobSelect::Customers) return clsARCustomer().List();
     if (kind == frmARCustomerJobSelect::Jobs) return clsJCJob().List();
     CodeList invoices;

@@ -34,7 +34,6 @@ void frmARProcess::Process() {
     const QDate date = Date.Date();
     if (!CheckPostingDate(date, windowTitle())) return Date.Focus();
     frmARYearEnd::OfferFor(date);
-    const WaitPointer wait;
     ARInvoiceBatch batch;
     if (!ProcessPendingInvoices(date, batch)) return;
     AfterSave([&] {

@@ -75,7 +75,6 @@ void frmARVoidReceipts::VoidSelected() {
             chosen.append(row->text(Number).toInt());
     }
     if (chosen.isEmpty()) return;
-    const WaitPointer wait;
     if (!voids.Process(chosen)) return Load();
     AfterSave([this] { Load(); });
 }

@@ -4,7 +4,6 @@
 #include "ar/CustomerYearEnd.h"
 #include "shared/Session.h"
 #include "shared/clsControlInfo.h"
-#include "shared/window/MainWindow.h"
 #include <QLabel>
 #include <QPushButton>
 
@@ -47,6 +46,5 @@ bool frmARYearEnd::Process() {
                           .arg(ControlInfo().ARUseCalendarYear() ? QStringLiteral("CALENDAR")
                                                                  : QStringLiteral("FISCAL"));
     if (Message(question, YesNo | QuestionIcon) != AnswerYes) return false;
-    const WaitPointer wait;
     return ProcessCustomerYearEnd(chosen == 0 ? CustomerYearEnd::RollOver : CustomerYearEnd::KeepTotals);
 }

@@ -38,7 +38,6 @@ void frmRemoveARPaidItems::Remove() {
         Message(QStringLiteral("There are no receipts dated before %1").arg(DateText(cutoff)));
         return Close();
     }
-    const WaitPointer wait;
     const int removed = RemovePaidReceipts(cutoff);
     if (removed >= 0)
         Message(removed == 1 ? QStringLiteral("1 receipt removed.")

@@ -275,12 +275,8 @@ void frmBankPrep::Begin() {
         open->Correct(stored);
         return BringForward(open);
     }
-    std::unique_ptr<BankReconciliation> statement;
-    {
-        const WaitPointer wait;
-        statement = std::make_unique<BankReconciliation>(stored);
-        if (!statement->Gather(false)) return;
-    }
+    auto statement = std::make_unique<BankReconciliation>(stored);
+    if (!statement->Gather(false)) return;
     BankReconciliation::BookBalance books = statement->FromBooks();
     if (!books.Explains(Shown.OpeningBalance())) statement->AddArchives(books);
     if (books.Explains(Shown.OpeningBalance()) || frmBankBalance(statement->Account, books).Run())

@@ -221,7 +221,6 @@ void frmBankReconciliation::ShowStatement() {
 }
 
 void frmBankReconciliation::Correct(const clsBankAcct& account) {
-    const WaitPointer wait;
     Statement->Correct(account);
     Statement->Gather(hasPrevious);
     ShowStatement();
@@ -320,7 +319,6 @@ void frmBankReconciliation::Finish() {
                                       "marked them as cleared:"),
                        unmarked) +
             QStringLiteral("\n\n\"No\" finishes the statement without them."));
-    const WaitPointer wait;
     if (!Statement->Save(postsUnmarked)) {
         Statement->Gather(hasPrevious);
         ShowLists();

@@ -72,7 +72,6 @@ private:
                 YesNo | QuestionIcon) != AnswerYes)
             return Close();
         if (!CheckPostingDate(Date.Date(), windowTitle())) return Close();
-        const WaitPointer wait;
         const QDate date = Date.Date();
         PaymentRequestRun run;
         run.Contracts = Chosen();

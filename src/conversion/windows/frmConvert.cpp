@@ -16,7 +16,6 @@ public:
 
 private:
     void Convert() {
-        const WaitPointer wait;
         for (QPushButton* button : {btnOK, btnCancel}) button->setEnabled(false);
         isAtWork = true;
         SayErrors([&] { DosConversion(Folder.Text()).Run(PayrollOnly.IsChecked()); }, windowTitle());

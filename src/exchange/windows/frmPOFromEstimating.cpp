@@ -77,7 +77,6 @@ private:
             Refuse(QStringLiteral("Estimating Transfer File not found."), ExclamationIcon);
             return;
         }
-        const WaitPointer wait;
         std::optional<EstimatedItems> read;
         if (!loaded) {
             QString problem;
@@ -166,7 +165,6 @@ private:
             return isNamed ? category.Name() : first.Name;
         };
         QStringList orders;
-        const WaitPointer wait;
         const bool done = RunInTransaction(CompanyDatabase(), POTitle,
                                            [&] { orders = CreateOrders(OrdersOf(order, sorted, describe)); });
         if (!done) return;

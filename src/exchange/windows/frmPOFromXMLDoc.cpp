@@ -142,10 +142,7 @@ private:
         for (int i = 0; i < chosen.size(); ++i)
             if (!Accepts(i)) return;
         QStringList orders;
-        {
-            const WaitPointer wait;
-            if (!TakeOver(chosen, orders)) return;
-        }
+        if (!TakeOver(chosen, orders)) return;
         QList<QStringList> rows = List.Rows();
         for (auto done = places.crbegin(); done != places.crend(); ++done) {
             left.removeAt(*done);

@@ -66,7 +66,6 @@ private:
         run.Date = Date.Date();
         run.NextInvoice = int(Next.Number());
         static_cast<APAccounts&>(run) = Accounts.Chosen();
-        const WaitPointer wait;
         if (run.Process(payments, chosen)) AfterSave([&] { Finish(run, chosen); });
     }
     void Finish(const ScheduleRun& run, const QStringList& chosen) {

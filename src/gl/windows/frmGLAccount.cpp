@@ -253,7 +253,6 @@ bool frmGLAccount::DeleteEntry() {
 bool frmGLAccount::MayClose() {
     if (!EntryWindow::MayClose()) return false;
     if (chartChanged) {
-        const WaitPointer wait;
         if (!RecalculateChart()) throw Abandoned{};
         chartChanged = false;
     }

@@ -51,11 +51,7 @@ void frmGLBudgetsFromExcel::OpenWorkbook() {
     if (file.isEmpty()) return;
     suggested = false;
     sheet.Sheet = 0;
-    bool isOpen = false;
-    {
-        const WaitPointer wait;
-        isOpen = book.Open(file);
-    }
+    const bool isOpen = book.Open(file);
     path->setText(isOpen ? QDir::toNativeSeparators(file) : QString());
     if (!isOpen) {
         Message(QStringLiteral("%1 could not be opened.\n%2")

@@ -113,7 +113,6 @@ int frmGLMerge::Next(int page) {
         return page;
     }
     if (page == Confirm) {
-        const WaitPointer wait;
         const QStringList done = MergeArchives(Month(), Files(), windowTitle());
         if (done.isEmpty()) return page;
         QStringList names;

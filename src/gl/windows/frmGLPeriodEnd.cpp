@@ -80,7 +80,6 @@ void frmGLPeriodEnd::ShowDoubts() {
 }
 
 void frmGLPeriodEnd::Process() {
-    const WaitPointer wait;
     Period.Process();
     Close();
 }

@@ -105,7 +105,6 @@ void frmGLProcess::Process() {
         return Close();
     if (!MayProcessJournal(sources[3].Processed())) return;
 
-    const WaitPointer wait;
     PrintPostings(
         chosen,
         QStringLiteral("%1 for the month of %2").arg(chosen.join(QStringLiteral(", ")), OpenMonthText()));

@@ -56,10 +56,7 @@ private:
                                                   : QStringLiteral("restored from the archives")));
             return;
         }
-        {
-            const WaitPointer wait;
-            CopyArchivedJobs(way, chosen, windowTitle());
-        }
+        CopyArchivedJobs(way, chosen, windowTitle());
         Done();
     }
 

@@ -65,7 +65,6 @@ private:
             budgets.SetChecked(false);
             return;
         }
-        const WaitPointer wait;
         if (CopyJobs(copy, windowTitle())) Done();
     }
 

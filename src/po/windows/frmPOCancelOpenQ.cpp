@@ -25,11 +25,7 @@ private:
                     OrdersConcerned(orders),
                 POTitle);
         };
-        int done = 0;
-        {
-            const WaitPointer wait;
-            done = CancelOpenQuantities(Orders.Chosen(), ask);
-        }
+        const int done = CancelOpenQuantities(Orders.Chosen(), ask);
         if (!done) return;
         ShowStatus(OrdersDone(done, QStringLiteral("completed")));
         Reset();

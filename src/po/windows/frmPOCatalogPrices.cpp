@@ -89,7 +89,6 @@ public:
         import.Vendors = Vendors->List();
         import.Classes = Classes->List();
         import.UpdatePrices = Update->IsChecked();
-        const WaitPointer wait;
         const PriceImport::Result result = import.Run();
         if (result == PriceImport::VendorMissing) { // the vendors' window comes first
             IsChanged = false;
@@ -179,7 +178,6 @@ private:
     }
     bool Found() override {
         if (Edit.IsOpen() || Vendor.IsBlank() || Division.IsBlank()) return true;
-        const WaitPointer wait;
         if (!Edit.Open(Division.Text(), Vendor.Text())) return false;
         ShowPrices();
         Enable(true);
@@ -390,7 +388,6 @@ public:
     }
     bool IsComplete() const override { return !Vendor.IsBlank() && Percentage.Decimal() != 0; }
     bool Save() override {
-        const WaitPointer wait;
         const int changed = ChangeVendorPrices(Vendor.Text(), Divisions.List(), Percentage.Decimal(),
                                                [this](const clsPOVendorPrices& price, Money before) {
                                                    Division.SetText(price.Division().trimmed());

@@ -118,11 +118,7 @@ private:
         const OrderChoice& from = run.Originals;
         const bool areChosen =
             !(from.Vendors + from.Numbers + from.Jobs + from.Categories + from.Classes).isEmpty();
-        QStringList copies;
-        {
-            const WaitPointer wait;
-            copies = run.Run(AskForAll(areChosen, QStringLiteral("copied")));
-        }
+        const QStringList copies = run.Run(AskForAll(areChosen, QStringLiteral("copied")));
         if (copies.isEmpty()) return;
         ShowStatus(OrdersDone(int(copies.size()), QStringLiteral("copied")));
         Reset();

@@ -40,7 +40,6 @@ private:
         return false;
     }
     bool OpenEntry() override {
-        const WaitPointer wait;
         const QString division = Division.Text();
         if (!Edit.Load({RowsOf<clsPOMasterCatalog>(QStringLiteral("Division = ?"), {division})}, POTitle))
             return false;

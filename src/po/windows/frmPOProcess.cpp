@@ -48,14 +48,12 @@ void frmPOProcess::IssuePurchaseOrders() {
     run.PrintForms = Action.Index() == IssueAndPrint;
     run.PrintVerification = PrintVerification.IsChecked();
     run.VerifyByNumber = Order.Index() == 1;
-    const WaitPointer wait;
     const POIssue::Result result = run.Process();
     if (result == POIssue::MonthIsClosed) return Close();
     if (result == POIssue::Finished) ResetIssueWindow();
 }
 
 void frmPOProcess::ReprintPurchaseOrders() {
-    const WaitPointer wait;
     if (Chosen(Types, Vendors, Numbers).Reprint()) ResetIssueWindow(); // else he chooses again
 }
 

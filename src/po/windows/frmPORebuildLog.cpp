@@ -7,10 +7,7 @@ class frmPORebuildLog : public Window {
 public:
     frmPORebuildLog() : Window(QStringLiteral("Purchase Order: Rebuild PO Number Log")) {
         SetDefault(Button("btnRebuild", QStringLiteral("&Rebuild"), [this] {
-            {
-                const WaitPointer wait;
-                if (RebuildNumberLog()) ShowStatus(QStringLiteral("The PO Number Log was rebuilt."));
-            }
+            if (RebuildNumberLog()) ShowStatus(QStringLiteral("The PO Number Log was rebuilt."));
             Close();
         }));
         ExitButton("btnCancel", QStringLiteral("&Cancel"));

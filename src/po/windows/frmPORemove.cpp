@@ -44,12 +44,9 @@ private:
                            OrdersConcerned(orders),
                        POTitle);
         };
-        int done = 0;
-        {
-            const WaitPointer wait;
-            done = RemovePurchaseOrders(Orders.Chosen(), IsPending() ? Removal::Pending : Removal::Issued,
-                                        Beginning.Date(), Ending.Date(), ask);
-        }
+        const int done =
+            RemovePurchaseOrders(Orders.Chosen(), IsPending() ? Removal::Pending : Removal::Issued,
+                                 Beginning.Date(), Ending.Date(), ask);
         if (!done) return;
         ShowStatus(OrdersDone(done, QStringLiteral("removed")));
         Orders.Numbers.SetList({}); // they are gone

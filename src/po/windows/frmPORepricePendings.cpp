@@ -147,11 +147,7 @@ private:
         Discount.ShowAmount();
     }
     void Reprice() {
-        int done = 0;
-        {
-            const WaitPointer wait;
-            done = Chosen().Run(AskForAll(!Numbers.List().isEmpty(), QStringLiteral("repriced")));
-        }
+        const int done = Chosen().Run(AskForAll(!Numbers.List().isEmpty(), QStringLiteral("repriced")));
         if (!done) return;
         ShowStatus(OrdersDone(done, QStringLiteral("repriced")));
         AfterSave([this] { Reset(); });

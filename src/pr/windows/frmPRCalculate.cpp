@@ -190,10 +190,7 @@ void frmPRCalculate::Calculate() {
     if (answer == AnswerCancel) return;
     if (clsPRHistory().NextProcess() != nextRun)
         return Calculate(); // a colleague may have paid them meanwhile
-    {
-        const WaitPointer wait;
-        if (!clsPRCalculation().CalculatePayroll(PRHistory, others, answer == AnswerYes)) return;
-    }
+    if (!clsPRCalculation().CalculatePayroll(PRHistory, others, answer == AnswerYes)) return;
     AfterSave([this] { ShowCalculated(); });
 }
 

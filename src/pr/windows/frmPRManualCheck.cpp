@@ -365,7 +365,6 @@ bool frmPRManualCheck::ValidateCheck() {
 }
 
 bool frmPRManualCheck::Record() {
-    const WaitPointer wait;
     return Check.Record(ToLedger());
 }
 
@@ -377,13 +376,11 @@ int frmPRManualCheck::PrintCheck() {
     }
     // A form that was spoiled takes its number along.
     if (Check.Card.Check() != Check.Run.EndingCheck() && !Record()) return Load;
-    const WaitPointer wait;
     onPaper |= Check.Print();
     return Look;
 }
 
 int frmPRManualCheck::Finish() {
-    const WaitPointer wait;
     if (!Check.Confirm(ToLedger())) return Prints.IsChecked() ? Look : Posting; // to be changed or cancelled
     const auto print = [this] {
         if (ToLedger()) clsPRDistribution::PrintPRAuditTrails(Check.Run);

@@ -194,7 +194,6 @@ void frmPRPrintChecks::ShowCount() {
 
 // Who doesn't get what he should, and what to do about it.
 void frmPRPrintChecks::ShowChanged() {
-    const WaitPointer wait;
     QStringList lines;
     bool isLater = false;      // maybe
     if (Printed().isEmpty()) { // else it's too late
@@ -255,10 +254,7 @@ int frmPRPrintChecks::PrintChecks() {
         return Load;
     }
     nextCheck = number;
-    {
-        const WaitPointer wait;
-        PrintPayrollChecks(PRHistory, nextCheck);
-    }
+    PrintPayrollChecks(PRHistory, nextCheck);
     TellLeftOut();
     if (!Printed().isEmpty()) return Look;
     ShowCount(); // not even the first one was printed
@@ -298,7 +294,6 @@ int frmPRPrintChecks::PrintAgain() {
 }
 
 int frmPRPrintChecks::Finish() {
-    const WaitPointer wait;
     if (!ConfirmPayrollChecks(PRHistory, nextCheck))
         return Printed().isEmpty() ? Finished : Look; // where they can be cancelled
     return AfterSave([this] { clsPRDistribution::PrintPRAuditTrails(PRHistory); }) ? Finished : Reports;

@@ -106,7 +106,6 @@ void frmPRVoidChecks::VoidChecks() {
                                  named) +
                       FormsThatChange(chosen, quarter)))
         return;
-    const WaitPointer wait;
     QList<clsPRDistribution::VoidedCost> costs;
     if (!VoidPayrollChecks(chosen, date, &costs)) return;
     AfterSave([&] {

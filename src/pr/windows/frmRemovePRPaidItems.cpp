@@ -23,11 +23,7 @@ private:
                         .arg(Until.Text()),
                     OKCancel | InformationIcon | SecondButtonDefault) != AnswerOK)
             return;
-        int removed = 0;
-        {
-            const WaitPointer wait;
-            removed = RemovePaidHistory(Until.Date());
-        }
+        const int removed = RemovePaidHistory(Until.Date());
         if (removed < 0) return;
         Message(
             removed == 0

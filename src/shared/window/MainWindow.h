@@ -23,7 +23,7 @@ std::function<void()> CommandOf(const QString& menuItem); // empty: none
 bool ConditionOf(const QString& menuItem);                // asks it
 QStringList KnownCommands();
 
-// The hourglass, as long as it lives.
+// The hourglass, as long as it lives. A window has it by itself while it works (Window::Act).
 class WaitPointer {
 public:
     WaitPointer();

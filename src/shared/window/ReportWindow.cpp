@@ -3,14 +3,12 @@
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
 #include "shared/values/RangeList.h"
-#include "shared/window/MainWindow.h"
 
 ReportWindow::ReportWindow(const QString& caption) : Window(caption) {
     const auto print = [this](int destination) {
         return [this, destination] {
             FollowControlInfo(); // the window may have stood open since yesterday
             if (!MayUse()) return;
-            const WaitPointer wait;
             Print(destination);
         };
     };

@@ -150,8 +150,9 @@ Entry& Window::Own(std::unique_ptr<Entry> entry) {
     return *entries.back();
 }
 
-// Runs an action of the window. The focus that it sets is its own business.
+// Runs an action of the window, while the pointer waits. The focus that it sets is its own business.
 bool Window::Act(const std::function<void()>& action) {
+    const WaitPointer wait;
     const QPointer<Window> alive(this);
     const QList<QMdiSubWindow*> before =
         busy || !WorkArea() ? QList<QMdiSubWindow*>() : WorkArea()->subWindowList();

@@ -174,7 +174,6 @@ bool frmTMInvoice::CheckJob() {
         Message(Job.Text().trimmed() + QStringLiteral(" is not on job file."));
         return false;
     }
-    const WaitPointer wait;
     if (!Edit.TakeJob(Job.Text())) {
         Job.SetText({});
         return false;

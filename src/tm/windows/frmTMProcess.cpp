@@ -22,7 +22,6 @@ private:
         const QDate date = Date.Date();
         if (!IsYearRight(date, windowTitle())) return Date.Focus();
         if (!CheckPostingDate(date, windowTitle())) return Close();
-        const WaitPointer wait;
         TMRun run;
         if (!run.Process()) return;
         if (run.Processed.isEmpty()) return Close();
@@ -68,7 +67,6 @@ private:
                     QStringLiteral(" was dated or paid on %1.").arg(DateText(latest)),
                 TMTitle);
         };
-        const WaitPointer wait;
         const int removed = RemoveTMInvoices(First.Text(), Last.Text(), ask);
         if (removed == 0)
             AppMsgBox(QStringLiteral("No qualifying invoices found to be removed."), InformationIcon,
