@@ -115,10 +115,7 @@ bool ContractEdit::Save() {
 }
 
 bool ContractEdit::Delete() {
-    clsCBInformation stored;
-    if (!isNew && !stored.Delete(Contract.Customer(), Contract.Contract()) &&
-        stored.Read("=", Contract.Customer(), Contract.Contract())) // else another user was faster
-        return false;
+    if (!isNew && !clsCBInformation().Delete(Contract.Customer(), Contract.Contract())) return false;
     Close();
     return true;
 }

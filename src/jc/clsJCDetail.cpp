@@ -105,7 +105,8 @@ bool clsJCDetail::DeleteKeys(const Values& given) {
         Transaction transaction(DataFile());
         clsJCDetail row(DataFile());
         row.Schema(Schema());
-        if (!row.ReadKeys("=", keys) || !Record::DeleteKeys(keys)) return false;
+        if (!row.ReadKeys("=", keys)) return true;
+        Record::DeleteKeys(keys);
         AddToActual({row.Job(), row.Category(), {}}, -row.Amount());
         transaction.Commit();
         return true;

@@ -31,7 +31,7 @@ TEST_F(JobCostRecords, ACategorysActualCostFollowsItsDetails) {
     ASSERT_TRUE(detail.Read("=", "200", "100", "M", "ACE", "1"));
     detail.Amount = 0_usd; // the row's own amount counts, not this one
     EXPECT_TRUE(detail.Delete());
-    EXPECT_FALSE(detail.Delete());
+    EXPECT_TRUE(detail.Delete()) << "it is gone";
     EXPECT_EQ(Actual(), 45.25_usd);
 }
 

@@ -418,7 +418,7 @@ bool frmPRDeduction::DeleteEntry() {
             question += QStringLiteral("\n\nPayroll reports will show its code in place of its name.");
         if (!AskCarefully(question.arg(FunctionName()), isAssigned ? int(QuestionIcon) : 0))
             throw Abandoned{};
-        Item.Delete(); // unless another user was faster
+        Item.Delete();
     });
     if (isDeleted) TellListeners();
     return isDeleted;

@@ -448,7 +448,7 @@ bool frmPREmployee::DeleteEntry() {
             question +=
                 QStringLiteral("\n\nThis has not been paid yet and is deleted too:\n\n") + unpaid.join(u'\n');
         if (!AskCarefully(question, 0)) throw Abandoned{};
-        Employee.Delete(); // unless another user was faster
+        Employee.Delete();
     });
 }
 

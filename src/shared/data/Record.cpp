@@ -655,9 +655,9 @@ bool Record::DeleteKeys(const Values& given) {
                      QString::fromUtf8(Quoted(known.Layout.Indexes[0].Columns[i])) + QStringLiteral(" = ?");
     }
     return Attempt(&Record::DeleteTitle, [&] {
-        return database.Execute(
-                   QStringLiteral("DELETE FROM %1 WHERE %2").arg(QString::fromUtf8(known.Table), condition),
-                   keys) > 0;
+        database.Execute(
+            QStringLiteral("DELETE FROM %1 WHERE %2").arg(QString::fromUtf8(known.Table), condition), keys);
+        return true;
     });
 }
 

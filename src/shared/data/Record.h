@@ -59,7 +59,7 @@ using Bookmark = qint64; // 0: none
 // A read gives false only when there is no such row. One that fails throws DatabaseError, so that nothing is
 // saved in place of what could not be read. What a Save or Delete meets is thrown inside a transaction;
 // elsewhere they say it and give false, with the reason in DatErr. When the user gives up on a locked file all
-// of them throw Abandoned, which ends the action.
+// of them throw Abandoned, which ends the action. A row that others have deleted already counts as deleted.
 //
 // What a transaction has saved is still to be saved when it is undone: the values stay, and the number that a save has
 // given to a new row goes. That ends when the record reads another row or begins a new one.

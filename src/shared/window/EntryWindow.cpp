@@ -201,8 +201,7 @@ bool EntryWindow::SaveEntry() {
 }
 
 bool EntryWindow::DeleteEntry() {
-    return record && AskCarefully(DeleteQuestion) &&
-           (record->Delete() || !record->IsOnFile()); // another user was faster
+    return record && AskCarefully(DeleteQuestion) && record->Delete();
 }
 
 void EntryWindow::ClearEntry() {
