@@ -93,7 +93,7 @@ bool EntryWindow::ChangeKey() {
     if (newKey == openKey) return true;
     bool isOpened = false;
     try {
-        isOpened = !newKey.contains(QString()) && RunOpenEntry();
+        isOpened = !newKey.contains(QString()) && (keyTaken ? TakeKey(newKey) : RunOpenEntry());
     } catch (...) {
         SetKey(openKey);
         throw;
@@ -133,7 +133,7 @@ bool EntryWindow::OpenKey(const QStringList& key) {
 }
 
 bool EntryWindow::KeyFinished() {
-    if (open) return keyTaken ? TakeOtherKey() : !NewKeyMayChange || ChangeKey();
+    if (open) return !(keyTaken || NewKeyMayChange) || ChangeKey();
     for (const Entry* key : Keys())
         if (key->IsBlank()) return true;
     open = true;
@@ -276,17 +276,6 @@ bool EntryWindow::LeadToTakenKey() {
 bool EntryWindow::RefuseTakenKey() {
     return LeadToTakenKey() &&
            !Refuse(KeyTakenText.arg(TypedKey().join(QStringLiteral(" / ")).trimmed()), *FirstKey());
-}
-
-bool EntryWindow::TakeOtherKey() {
-    const QStringList newKey = TypedKey();
-    if (newKey == openKey) return true;
-    if (!newKey.contains(QString()) && TakeKey(newKey)) {
-        openKey = newKey;
-        return true;
-    }
-    SetKey(openKey);
-    return false;
 }
 
 bool EntryWindow::Save() {

@@ -100,7 +100,6 @@ private:
     bool TakeLock(const QStringList& keys);
     bool LeadToTakenKey();
     bool RefuseTakenKey();
-    bool TakeOtherKey();
     bool KeyFinished(); // opens the entry once the whole key is there
     bool ChangeKey();
     void Cancel();
