@@ -88,45 +88,14 @@ constexpr int PrepaidInsurance = 13000, RetainedEarnings = 28000;
 
 // What the office and the yard need each month. Insurance is paid for a quarter, and most of the rest by card.
 struct Supplier {
-    const char *Code, *Name, *Address, *Phone, *Description;
+    const char *Code, *Description;
     QList<int> Accounts;
 };
 const Supplier Suppliers[] = {
-    {"CARD",
-     "Old State Bank Card Center",
-     "20 Old State Plaza",
-     "2175550402",
-     "Business card",
-     {50500, 50600, 50800, 50900, 51000, 51100, 51200}},
-    {"PARKWY",
-     "Parkway Properties",
-     "1190 Industrial Parkway",
-     "2175550401",
-     "Rent, office and yard",
-     {50400}},
-    {"SANGAM",
-     "Sangamon Mutual",
-     "1 Old State Plaza",
-     "2175550190",
-     "Premium for the quarter",
-     {PrepaidInsurance}},
+    {"CARD", "Business card", {50500, 50600, 50800, 50900, 51000, 51100, 51200}},
+    {"PARKWY", "Rent, office and yard", {50400}},
+    {"SANGAM", "Premium for the quarter", {PrepaidInsurance}},
 };
-
-void AddSuppliers() {
-    for (const Supplier& plan : Suppliers) {
-        clsAPVendor vendor;
-        vendor.AddNew();
-        vendor.Vendor = plan.Code;
-        vendor.Name = plan.Name;
-        vendor.Address1 = plan.Address;
-        vendor.City = "Springfield";
-        vendor.State = "IL";
-        vendor.Zip = "62703";
-        vendor.Phone1 = FormatPhone(QString::fromLatin1(plan.Phone));
-        vendor.DaysForPayment = 30;
-        Require(vendor.Save());
-    }
-}
 
 using Bills = std::map<QString, clsAPInvoice>; // of a month, one from each vendor
 
@@ -317,7 +286,6 @@ void WriteQuickCheck() {
 
 void BeginAP() {
     DescribeVendors();
-    AddSuppliers();
 }
 
 void DemonstrateAPMonth(const QDate& month) {

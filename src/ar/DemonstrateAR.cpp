@@ -116,20 +116,20 @@ struct Bill {
     const char *Customer, *Summary;
     int Day; // of September
     int Income;
-    double Amount, Tax, Retainage, Deposit;
+    double Amount, Retainage, Deposit;
     QList<Line> Lines;
 };
 const Bill Processed[] = {
-    {"HALL", "Framing and roof completed", 10, HomeIncome, 37700, 0, 0, 0, {}},
-    {"LAKEVW", "Foundation and steel", 10, CommercialIncome, 61200, 0, 10, 0, {}},
-    {"HARPER", "Kitchen remodel, third payment", 10, RemodelingIncome, 16300, 0, 0, 5000, {}},
-    {"OAKTER", "Unit 14: balcony door", 7, ServiceIncome, 449, 0, 0, 0, {{"TRIP", 1}, {"CARP", 8}}},
-    {"SCHOOL", "Gymnasium ceiling", 9, ServiceIncome, 1330, 0, 0, 0, {{"CARP", 20}, {"LIFT", 2}}},
+    {"HALL", "Framing and roof completed", 10, HomeIncome, 37700, 0, 0, {}},
+    {"LAKEVW", "Foundation and steel", 10, CommercialIncome, 61200, 10, 0, {}},
+    {"HARPER", "Kitchen remodel, third payment", 10, RemodelingIncome, 16300, 0, 5000, {}},
+    {"OAKTER", "Unit 14: balcony door", 7, ServiceIncome, 449, 0, 0, {{"TRIP", 1}, {"CARP", 8}}},
+    {"SCHOOL", "Gymnasium ceiling", 9, ServiceIncome, 1330, 0, 0, {{"CARP", 20}, {"LIFT", 2}}},
 };
 const Bill Waiting[] = {
-    {"OAKTER", "Unit 3: handrail", 13, ServiceIncome, 257, 0, 0, 0, {{"TRIP", 1}, {"CARP", 4}}},
-    {"SCHOOL", "Lift returned a day early", 14, ServiceIncome, -185, 0, 0, 0, {{"LIFT", 1}}},
-    {"HARPER", "Cabinet upgrade", 14, RemodelingIncome, 2850, 0, 0, 0, {}},
+    {"OAKTER", "Unit 3: handrail", 13, ServiceIncome, 257, 0, 0, {{"TRIP", 1}, {"CARP", 4}}},
+    {"SCHOOL", "Lift returned a day early", 14, ServiceIncome, -185, 0, 0, {{"LIFT", 1}}},
+    {"HARPER", "Cabinet upgrade", 14, RemodelingIncome, 2850, 0, 0, {}},
 };
 
 // An invoice or, with a negative amount, a credit memo, as a user enters it. It waits for the process.
@@ -145,7 +145,6 @@ void Enter(const Bill& bill, int number) {
     invoice.IncomeAccount = bill.Income;
     invoice.Summary = bill.Summary;
     invoice.Amount = Money(bill.Amount).Abs();
-    invoice.SalesTaxRate = bill.Tax;
     invoice.RetainageRate = bill.Retainage;
     invoice.FollowRates();
     for (const Line& plan : bill.Lines) {

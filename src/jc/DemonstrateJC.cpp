@@ -21,6 +21,7 @@ struct Vendor {
 constexpr Vendor Vendors[] = {
     {"BRIGHT", "Brightway Electric", "418 Jefferson Street", "Springfield", "Paul Denton", "2175550114",
      true},
+    {"CARD", "Old State Bank Card Center", "20 Old State Plaza", "Springfield", "", "2175550402", false},
     {"CITYSP", "City Building Department", "300 Municipal Plaza", "Springfield", "", "2175550100", false},
     {"COLOR", "Colorcraft Painting", "77 Laurel Avenue", "Chatham", "Rita Gomez", "2175550187", true},
     {"FINELN", "Fine Line Drywall", "2210 Clear Lake Avenue", "Springfield", "Joe Novak", "2175550139", true},
@@ -29,8 +30,10 @@ constexpr Vendor Vendors[] = {
     {"MIDLND", "Midfield Concrete", "900 Quarry Road", "Springfield", "Al Rossi", "2175550121", true},
     {"OAKES", "Oakes Roofing & Siding", "1416 North Grand Avenue", "Springfield", "Tim Oakes", "2175550158",
      true},
+    {"PARKWY", "Parkway Properties", "1190 Industrial Parkway", "Springfield", "", "2175550401", false},
     {"PRAIRI", "Prairie Lumber & Supply", "3100 Dirksen Parkway", "Springfield", "Carol Webb", "2175550103",
      false},
+    {"SANGAM", "Sangamon Mutual", "1 Old State Plaza", "Springfield", "", "2175550190", false},
     {"SUMMIT", "Summerfield Heating & Air", "642 South 11th Street", "Springfield", "Lee Marsh", "2175550146",
      true},
     {"TRICTY", "Three Creeks Plumbing", "81 Industrial Drive", "Rochester", "Ed Baker", "2175550133", true},
