@@ -19,7 +19,6 @@
 #include <QRandomGenerator>
 #include <QRegularExpression>
 #include <QScopeGuard>
-#include <QScopedValueRollback>
 #include <QThread>
 #include <QUrl>
 #include <cerrno>
@@ -365,22 +364,6 @@ OpeningResult OpenDatabase() {
     return {};
 }
 
-// A save in several files that was cut short has left its half in each of them.
-void UndoHalvesInArchives() {
-    if (!ControlInfo().Read()) return;
-    const QString folder = ResolveDataPath(ControlInfo().ArchiveDataPath());
-    if (!IsOnOwnDisk(folder)) return;
-    for (const QString& month : MonthArchives(folder)) {
-        const QString archive = folder + u'/' + month;
-        if (!QFileInfo::exists(archive + QStringLiteral("-journal"))) continue;
-        try {
-            const Database undone(archive);
-        } catch (const DatabaseError& problem) { // whoever needs that month is told
-            qWarning("%s", qPrintable(problem.Text()));
-        }
-    }
-}
-
 OpeningResult Open(const clsUser& user) {
     OpeningResult result;
     try {
@@ -390,14 +373,10 @@ OpeningResult Open(const clsUser& user) {
         // From whoever has come at the same moment. To open the books would undo what he is just saving.
         if (result.State == Opened::Yes) result = KeepApart();
         if (result.State == Opened::Yes) {
-            // Half a save can only be that of a program of this computer then.
-            const bool isAllThere =
+            const bool isAlone =
                 IsOnOwnDisk(Session().DataPath) && !hasEndedOthers && OthersAtWork().isEmpty();
-            const QScopedValueRollback wait(SecondsForTheRest, isAllThere ? 0 : SecondsForTheRest);
-            // Without a half here there is none in the archives, and their drive may be out of reach.
-            const bool isCutShort = QFileInfo(CompanyDatabasePath() + QStringLiteral("-journal")).size() > 0;
+            AllThereUntil = isAlone ? QDateTime::currentMSecsSinceEpoch() : 0;
             result = OpenDatabase();
-            if (isAllThere && isCutShort && result.State == Opened::Yes) UndoHalvesInArchives();
         }
         if (result.State == Opened::Yes) {
             ShutOutOtherLocks();

@@ -135,8 +135,8 @@ void LogIn(const QString& user) {
     if (!problem.isEmpty()) throw std::runtime_error(problem.toStdString());
 }
 
-// A run that pays so many bills
-bool Pay(const char* what, int bills) {
+// A run that pays so many bills. Something may happen before it is saved.
+bool Pay(const char* what, int bills, const std::function<void()>& happens = {}) {
     return RunInTransaction(CompanyDatabase(), QStringLiteral("Pay"), [&] {
         QString reference;
         QDate date;
@@ -150,6 +150,7 @@ bool Pay(const char* what, int bills) {
             batch.Post(50400, 'D', amount, QLatin1String(what));
             batch.Post(10100, 'C', amount, QLatin1String(what));
         }
+        if (happens) happens();
     });
 }
 
@@ -545,13 +546,15 @@ TEST_F(OfficeTest, WhoeverComesBackWhileOthersSaveLeavesThemTheirJournal) {
 // His Linux sends what is left of the journal when it is connected again, even if the program was ended meanwhile.
 TEST_F(OfficeTest, AJournalThatArrivesAfterOthersHaveSavedUndoesNothing) {
     Before::MindSystem();
-    for (const bool isEnded : {false, true}) {
+    int paid = 0;
+    for (const auto& [isWhole, isEnded] : {std::pair(false, false), {true, false}, {true, true}}) {
         RemoveSigns();
         AtWork yard(Yard, [&] {
             LogIn(Bookkeeper);
-            const Before pause(Before::Header, 0, While("in the midst", "cut off"));
+            const std::function<void()> isCutOff = While("in the midst", "cut off");
+            const Before pause(Before::Header, isWhole ? 0 : INT_MAX, isCutOff);
             User.Expect(QStringLiteral("nothing was saved"));
-            EXPECT_FALSE(Pay("too late", 3));
+            EXPECT_FALSE(Pay("too late", 3, isWhole ? nullptr : isCutOff));
         });
         Await("in the midst");
         SetCable("down");
@@ -567,9 +570,10 @@ TEST_F(OfficeTest, AJournalThatArrivesAfterOthersHaveSavedUndoesNothing) {
         EXPECT_EQ(yard.End(), isEnded ? SIGKILL : 0);
         AwaitServer();
         EXPECT_EQ(QFileInfo(QStringLiteral("/srv/books/TW002.MDB-journal")).size() > 0, isEnded);
+        paid += 500;
         AtWork later(IsSMB() ? Office : Server, [&] {
             LogIn(SystemManager);
-            EXPECT_EQ(Paid("meanwhile"), isEnded ? 1000 : 500);
+            EXPECT_EQ(Paid("meanwhile"), paid);
             EXPECT_EQ(Paid("too late"), 0);
             ExpectSound();
         });

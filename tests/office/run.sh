@@ -35,7 +35,7 @@ chmod 755 "$results"
 for kind in $kinds; do
     mkdir "$results/$kind"
     touch "$results/$kind/log"
-    nice -n -10 timeout -k 5 900 linux.uml mem=1G root=/dev/root rootfstype=hostfs rootflags=/ ro quiet \
+    nice -n -10 timeout -k 5 1800 linux.uml mem=1G root=/dev/root rootfstype=hostfs rootflags=/ ro quiet \
         pty.legacy_count=0 con=null con0=fd:0,fd:1 init="$here/machine.sh" KIND="$kind" \
         RESULTS="$results/$kind" PROGRAMS="$programs" GTEST_FILTER="${GTEST_FILTER:-*}" \
         </dev/null >"$results/$kind/kernel" 2>&1 &

@@ -1,5 +1,6 @@
 #include "shared/data/CommitMarks.h"
 
+#include "shared/data/SharedFolder.h"
 #include <QFileInfo>
 #include <QSet>
 #include <cerrno>
@@ -17,20 +18,6 @@ bool IsMark(const char* name) {
     return ending && strlen(ending) == strlen("-mj1A2B3C94F") && strncmp(ending, "-mj", 3) == 0;
 }
 
-bool IsGone(const QByteArray& path) {
-    struct stat found;
-    return stat(path.constData(), &found) != 0 && errno == ENOENT;
-}
-
-// Where the mark is now, or may be while a server doesn't answer; empty when the commit was completed.
-QByteArray FindMark(const char* name) {
-    const QFileInfo file(QString::fromUtf8(name));
-    if (file.exists()) return name;
-    for (const QString& folder : std::as_const(folders))
-        if (const QByteArray moved = (folder + u'/' + file.fileName()).toUtf8(); !IsGone(moved)) return moved;
-    return {};
-}
-
 int Open(sqlite3_vfs*, const char* name, sqlite3_file* file, int flags, int* given) {
     if (flags & SQLITE_OPEN_MAIN_DB) folders.insert(QFileInfo(QString::fromUtf8(name)).path());
     // SQLite reads a mark only to tidy it away. It stays, and may be that of a colleague who lets nobody read it.
@@ -38,12 +25,20 @@ int Open(sqlite3_vfs*, const char* name, sqlite3_file* file, int flags, int* giv
     return real->xOpen(real, name, file, flags, given);
 }
 
+// SQLite looks for a mark where the crashed computer had the folder. It may be here under another path, and empty. Whoever
+// saves looks for a name that is free, or for his own mark, and needs no other folder.
 int Access(sqlite3_vfs*, const char* name, int flags, int* isThere) {
     const int code = real->xAccess(real, name, flags, isThere);
     if (code != SQLITE_OK || *isThere || !IsMark(name)) return code;
-    const QByteArray found = FindMark(name);
-    *isThere = !found.isEmpty() && QFileInfo::exists(QString::fromUtf8(found));
-    return found.isEmpty() || *isThere ? SQLITE_OK : SQLITE_IOERR_ACCESS;
+    const QFileInfo mark(QString::fromUtf8(name));
+    *isThere = mark.exists();
+    for (const QString& folder : IsUndoing() ? folders : QSet<QString>{mark.path()}) {
+        if (*isThere) break;
+        struct stat found;
+        *isThere = stat((folder + u'/' + mark.fileName()).toUtf8().constData(), &found) == 0;
+        if (!*isThere && errno != ENOENT) return SQLITE_IOERR_ACCESS; // its server doesn't answer
+    }
+    return SQLITE_OK;
 }
 
 // The commit itself also waits until the folder is written. Any other deletion only tidies up.

@@ -24,7 +24,7 @@ namespace {
 //   saves    Lock      to write, Reserved: others still read, but only one saves
 //            Stat      asks whether the file was renamed
 //            Open      the journal
-//            Write     into the journal, what the file holds
+//            Write     into the journal, what the file holds, and at last the 12 bytes with which it counts
 //            Lock      to write, Pending, which keeps newcomers out, then Readers, as soon as all have gone
 //            Write     into the file, the first page first
 //            Unlink    the journal, which on a share only gets empty: from here on the save holds. One in several files has a
@@ -45,9 +45,9 @@ namespace {
 // - Others don't see the locks of this computer, nor it theirs, and have taken its user for gone (ShutOutAtOnce). He finds out
 //   and saves nothing more: LookForOthers, IsShutOut.
 // - A Windows server has forgotten the locks. The save fails, and the next one begins with new ones: HasLostLocks, OpenAnew.
-//   An NFS server has given them to others: the save finds out before its first page (Begins), before its end (HaveOthersLocks)
-//   and before it is told (IsUndone). Whoever has lost his locks leaves the journal alone, since it may be that of others by
-//   now. What is left of his own harms nobody: RemovePart.
+//   An NFS server has given them to others: the save finds out before its journal counts and before its first page
+//   (HaveOthersSaved), before its end (HaveOthersLocks) and before it is told (IsUndone). Whoever has lost his locks leaves
+//   the journal alone, since it may be that of others by now. What is left of his own harms nobody: RemovePart.
 // - What was on its way when a computer was cut off arrives after half of its save was undone. So whoever undoes it waits
 //   before (MayStillGoOn) and counts many saves (ManySaves), by which the one who was cut off finds out (IsUndone).
 //
@@ -281,17 +281,25 @@ bool Remove(const char* name) { // a journal only gets empty
 // of it for the present books.
 constexpr quint32 ManySaves = 1 << 16;
 
+// An NFS server gives the locks of somebody who was cut off to others, who may have saved since. Linux then reads nothing for
+// him.
+bool HaveOthersSaved() {
+    return std::any_of(files.begin(), files.end(), [](const auto& open) {
+        const auto& [file, own] = open;
+        return own.Saves && own.Begins && own.First &&
+               ReadFirstPage(file).value_or(FirstPage()).Count != own.First->Count;
+    });
+}
+
 ssize_t Write(int file, const void* from, size_t size, off_t to) {
     const auto found = files.find(file);
     const bool isFirst = to == 0 && found != files.end() && found->second.First;
-    if (IsShutOut(isFirst)) return Fail();
+    const bool isWhole =
+        to == 0 && found == files.end() && size == 12; // a journal, which counts from here on
+    if (IsShutOut(isFirst || isWhole) || (isWhole && HaveOthersSaved())) return Fail();
     if (found == files.end()) return realWrite(file, from, size, to);
     OpenFile& own = found->second;
-    if (HasLostLocks()) return Fail();
-    // An NFS server gives the locks of somebody who was cut off to others, who may have saved since. Linux then reads nothing
-    // for him.
-    if (own.Begins && own.First && ReadFirstPage(file).value_or(FirstPage()).Count != own.First->Count)
-        return Fail();
+    if (HasLostLocks() || (own.Begins && HaveOthersSaved())) return Fail();
     own.Begins = false;
     std::vector<uchar> first;
     if (isFirst && own.Undoes) {
@@ -443,6 +451,9 @@ bool MayStillGoOn(OpenFile& books) {
         0)
         return errno != ENOENT; // else that save has just ended
     const std::pair half(qint64(journal.stx_mtime.tv_sec), journal.stx_mtime.tv_nsec);
+    if (folders[FolderOf(books.Name.constData())].IsDisk &&
+        half.first * 1000 + half.second / 1'000'000 <= AllThereUntil)
+        return false;
     const qint64 now = QDeadlineTimer::current().deadline();
     if (std::exchange(books.Half, half) != half) books.HalfSince = now;
     return now - books.HalfSince < 1000 * SecondsForTheRest;
@@ -597,6 +608,11 @@ struct Mount {
 
 int ConnectionsToServers() {
     return Connections();
+}
+
+bool IsUndoing() {
+    return std::any_of(files.begin(), files.end(),
+                       [](const auto& open) { return open.second.Saves && open.second.Undoes; });
 }
 
 bool IsOnOwnDisk(const QString& file) {

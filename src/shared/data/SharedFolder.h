@@ -15,6 +15,9 @@
 void MindSharedFolders(); // before any file is opened
 
 inline int SecondsForTheRest = 4; // how long half a save stays
+// On the computer's own disk one from before this moment is undone at once: nobody else was at work then, and what a program
+// here has written is there. In milliseconds since 1970; 0: others were.
+inline qint64 AllThereUntil = 0;
 
 // Set by a save that failed since this computer was cut off: what was on its way may arrive after others have undone it and
 // saved. Linux can't be kept from sending it. The next message on a failed save warns of that.
@@ -22,6 +25,9 @@ inline bool MayHaveOverwritten = false;
 
 // There Linux always knows the present state, also of what a program has left that was ended in mid-save.
 bool IsOnOwnDisk(const QString& file);
+
+// Whether half a save of others is just being undone.
+bool IsUndoing();
 
 // How often this computer has connected to Windows servers anew. What was locked before isn't since.
 int ConnectionsToServers();

@@ -187,6 +187,20 @@ TEST_F(DatabaseTest, ACrashIsUndoneInBothFilesWhereverTheyAreByThen) {
     EXPECT_EQ(TotalIn(second), 0_usd);
 }
 
+TEST_F(DatabaseTest, ASaveInTwoFilesNeedsNoFolderThatItIsNotIn) {
+    const QString archive = Make("Sep10-1.mdb"), share = Folder.filePath("Share");
+    ASSERT_TRUE(QDir().mkdir(share));
+    Make("Share/TW003.MDB");
+    ASSERT_TRUE(QDir(share).removeRecursively() &&
+                QFile::link(share, share)); // nobody can tell what it holds
+    Data.Attach(archive, "archive");
+    Transaction transaction(Data);
+    for (const char* schema : {"main", "archive"})
+        Data.Execute(QStringLiteral("UPDATE %1.Totals SET Amount = 10000").arg(QLatin1String(schema)));
+    transaction.Commit();
+    EXPECT_EQ(TotalIn(Data), 1_usd);
+}
+
 // An older disk takes as long for each page that it has to find as for a hundred in a row.
 TEST_F(DatabaseTest, TheSystemReadsAFileOnceAndKeepsItWhileOthersSave) {
     const QTemporaryDir disk(QStringLiteral("disk-XXXXXX")); // the other folders of the tests lie in memory
