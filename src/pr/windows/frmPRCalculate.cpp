@@ -47,7 +47,10 @@ frmPRCalculate::frmPRCalculate()
             return true;
         })
         .Corrected([this](const QString&) {
-            if (waiting->isHidden()) FollowPeriod(); // checks that are calculated again keep their period
+            ControlInfo().Read();
+            // Checks whose month was closed before they were printed can only get a later date. Their period stays.
+            if (calculated.isValid() && ControlInfo().IsInGLOpenMonth(calculated) == 0) proposed = {};
+            FollowPeriod();
         });
     for (Entry* date : {&Start, &End})
         date->Check([this] {
@@ -110,7 +113,8 @@ void frmPRCalculate::ShowWaiting() {
     waiting->setText(QStringLiteral("The checks for the pay period ending %1 are not confirmed yet.  They "
                                     "will be lost if you calculate another period now.")
                          .arg(DateText(PRHistory.PayrollPeriodEndDate())));
-    waiting->setVisible(!ChecksOfPayroll(PRHistory).isEmpty());
+    calculated = ChecksOfPayroll(PRHistory).isEmpty() ? QDate() : PRHistory.PostDate();
+    waiting->setVisible(calculated.isValid());
 }
 
 void frmPRCalculate::ShowTaxYear() {

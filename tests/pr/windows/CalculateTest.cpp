@@ -187,11 +187,19 @@ TEST_F(CalculateWindowTest, ChecksThatGetALaterDateKeepTheirPeriod) {
     ASSERT_TRUE(ConfirmPayrollChecks(run, next));
     calculate(QDate(2010, 9, 13));
 
-    frmPRCalculate& window = OpenWindow<frmPRCalculate>();
-    TypeIn(window, "ddDate0", "10/6/2010");
-    Press(Qt::Key_Tab);
-    EXPECT_EQ(Shown(window, "ddDate1"), u"09/13/2010");
-    EXPECT_EQ(Shown(window, "ddDate2"), u"09/19/2010");
+    // A mistyped date that is corrected corrects the period too, as long as the month is open.
+    for (const auto& [month, start] : {std::pair{9, u"09/27/2010"}, {10, u"09/13/2010"}}) {
+        ControlInfo().CurrentlyOpenMonth = month;
+        ASSERT_TRUE(ControlInfo().Save());
+        frmPRCalculate& window = OpenWindow<frmPRCalculate>();
+        for (const char* date : {"10/20/2010", "10/6/2010"}) {
+            TypeIn(window, "ddDate0", date);
+            Press(Qt::Key_Tab);
+        }
+        EXPECT_EQ(Shown(window, "ddDate1"), start);
+        window.close();
+        Settle();
+    }
 }
 
 TEST_F(CalculateWindowTest, ASalaryIsPaidAgainForAPeriodOnlyWhenWanted) {
