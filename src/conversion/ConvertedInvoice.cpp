@@ -164,11 +164,12 @@ static JobCharge ChargeOf(clsAPInvoice& invoice, const APJobCostKey& key) {
     return charge;
 }
 
-// Whether the process has written costs of the invoice, which may be gone since.
+// Whether the process has written costs of the invoice, which may be gone since. Those of older books have no processing date,
+// or that of the invoice.
 static bool HasPostedCosts(const QString& vendor, const QString& number) {
     return !CompanyDatabase()
                 .QueryValue(QStringLiteral("SELECT 1 FROM \"JC Detail\" WHERE Vendor = ? AND Invoice = ? AND "
-                                           "\"Processing date\" IS NOT NULL"),
+                                           "\"Processing date\" <> \"Invoice date\""),
                             {FormatKey(vendor, 6), FormatKey(number, 10)})
                 .IsNull();
 }

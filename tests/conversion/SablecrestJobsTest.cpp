@@ -1,4 +1,5 @@
 #include "SablecrestBooks.h"
+#include "gl/InvoiceMonths.h"
 #include "jc/JobEdit.h"
 #include "jc/clsJCCategory.h"
 #include "jc/clsJCDetail.h"
@@ -73,6 +74,22 @@ TEST_F(SablecrestJobsTest, BringsCostsWithTheirPaymentsOnceAndAgainWhenTheJobWas
         EXPECT_TRUE(detail.Read("=", "12", "20", "S", "OAK", "9"));
         EXPECT_EQ(clsJCPayment().RecordCount(), 2);
     }
+}
+
+TEST_F(SablecrestJobsTest, BringsAllCostsOfAnInvoiceThatWasRemovedAsPaid) {
+    WriteBooks();
+    QList<QByteArray> described, costs;
+    for (const char* category : {"    20", "    21", "    22"}) {
+        described << Cost(146, "SMITH", category).Put(26, "0612199801AB").Put(60, "06/12/1998");
+        costs << Cost(123, "SMITH", category).Put(26, "0612199801AB").Put(60, "      100.00");
+    }
+    Write("JCDAT60", described);
+    Write("JCDAT80", costs);
+    NoteConvertedInvoice("AP", "SMITH", "06129801AB");
+    EXPECT_TRUE(ConvertSablecrestJobs(Files(), Conversion));
+    clsJCDetail detail;
+    for (const char* category : {"20", "21", "22"})
+        EXPECT_TRUE(detail.Read("=", "12", category, "S", "SMITH", "06129801AB")) << category;
 }
 
 TEST_F(SablecrestJobsTest, LeavesAJobOnFileAsItIs) {
