@@ -194,6 +194,16 @@ void ForgetFiscalYear(QList<Heading>& headings, const QDate& first) {
         if (years.contains(heading.Year)) heading.Year = 0;
 }
 
+// A column of dashes alone only parts two others.
+bool HasAmounts(const BudgetSheet& sheet, int column) {
+    static const QRegularExpression digit(QStringLiteral("\\d"));
+    for (int row = sheet.FirstAccount.Row; row <= sheet.Book.Rows(sheet.Sheet); ++row)
+        if (const QString text = sheet.Book.Cell(sheet.Sheet, row, column);
+            text.contains(digit) && ReadAmount(text))
+            return true;
+    return false;
+}
+
 } // namespace
 
 QList<int> PopulatedSheets(const Workbook& book) {
@@ -219,7 +229,9 @@ void BudgetSheet::FindFirstCells() {
             for (int budget = column + 1; budget <= Searched; ++budget) {
                 const QString text = Book.Cell(Sheet, row, budget);
                 // The first account may have nothing in the first month.
-                if ((text.isEmpty() || !ReadAmount(text)) && headings.value(budget).Month <= 0) continue;
+                if ((text.isEmpty() || !ReadAmount(text) || !HasAmounts(*this, budget)) &&
+                    headings.value(budget).Month <= 0)
+                    continue;
                 FirstBudget = {row, budget};
                 return;
             }

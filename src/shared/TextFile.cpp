@@ -90,7 +90,7 @@ bool IsCutAmount(const QString& field, const QString& line, qsizetype place, qsi
 }
 
 std::optional<double> ReadAmount(const QString& text) {
-    static const QRegularExpression nothing(QStringLiteral("^\\s*\\$?\\s*-?\\s*$"));
+    static const QRegularExpression nothing(QStringLiteral("^\\s*(\\$?\\s*-)?\\s*$"));
     if (nothing.match(text).hasMatch()) return 0;
     bool isNumber = false;
     double number = text.toDouble(&isNumber);

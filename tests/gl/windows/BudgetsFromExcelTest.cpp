@@ -39,6 +39,12 @@ protected:
         for (int month : months) texts << account.Budget(month)().ToText();
         return texts.join(u' ');
     }
+    static QString Row(const QStringList& cells) {
+        QString xml;
+        for (const QString& cell : cells)
+            xml += cell.isEmpty() ? QStringLiteral("<c/>") : "<c t=\"str\"><v>" + cell + "</v></c>";
+        return "<row>" + xml + "</row>";
+    }
     QTemporaryDir Folder;
 };
 
@@ -188,18 +194,12 @@ TEST_F(BudgetsFromExcelTest, WithoutAMonthNothingIsChangedAndThatIsSaid) {
 }
 
 TEST_F(BudgetsFromExcelTest, NoMonthGetsTheFiguresOfAnother) {
-    const auto row = [](const QStringList& cells) {
-        QString xml;
-        for (const QString& cell : cells)
-            xml += cell.isEmpty() ? QStringLiteral("<c/>") : "<c t=\"str\"><v>" + cell + "</v></c>";
-        return "<row>" + xml + "</row>";
-    };
     auto& window = OpenWindow<frmGLBudgetsFromExcel>();
-    Choose(window, {{"Budgets", row({"12/15/2010", "", "", "", "", "12/15/2010"}) +
-                                    row({"Account", "Jan", "", "Feb", "", "Total"}) +
-                                    row({"", "Budget", "Actual", "Budget", "Actual"}) +
-                                    row({"40100", "", "", "2", "8", "2"}) +
-                                    row({"40200", "1", "9", "2", "8", "3"})}});
+    Choose(window, {{"Budgets", Row({"12/15/2010", "", "", "", "", "12/15/2010"}) +
+                                    Row({"Account", "Jan", "", "Feb", "", "Total"}) +
+                                    Row({"", "Budget", "Actual", "Budget", "Actual"}) +
+                                    Row({"40100", "", "", "2", "8", "2"}) +
+                                    Row({"40200", "1", "9", "2", "8", "3"})}});
     EXPECT_EQ(Shown(window, "fldBudgetCell"), u"B4") << "though the first account has nothing in January";
     Click(window, "btnNext");
     Click(window, "btnNext");
@@ -209,13 +209,35 @@ TEST_F(BudgetsFromExcelTest, NoMonthGetsTheFiguresOfAnother) {
     for (const auto& [second, problem] : {std::pair{"Jul", "cell B1 shows \"Jul\", where January"},
                                           {"Jan", "cell C1 shows \"Jan Actual\""}}) {
         auto& again = OpenWindow<frmGLBudgetsFromExcel>();
-        Choose(again, {{"Budgets", row({"Account", second, "Jan Actual"}) + row({"40100", "3", "4"})}});
+        Choose(again, {{"Budgets", Row({"Account", second, "Jan Actual"}) + Row({"40100", "3", "4"})}});
         Click(again, "btnNext");
         User.Expect(QLatin1String(problem));
         Click(again, "btnNext");
         EXPECT_EQ(Budgets(40100, {-10, -11}), u"$7.00 $2.00");
         Click(again, "btnCancel");
     }
+}
+
+TEST_F(BudgetsFromExcelTest, ColumnsOfSignsAloneAreNoBudgets) {
+    struct Case {
+        QStringList First, Second;
+        const char *Begin, *Problem;
+    };
+    for (const Case& c :
+         {Case{{"40100", "-", "1"}, {"40200", "-", "2"}, "C1", nullptr},
+          {{"40100", "-", "1"}, {"40200", "5", "2"}, "B1", nullptr},
+          {{"40100", "$", "1", "$ -"}, {"40200", "$", "2", "3"}, "C1", nullptr},
+          {{"Account", "Jan", "", "Feb"}, {"40100", "$", "1", "$", "2"}, "B2", "B2 shows \"$\""}}) {
+        auto& window = OpenWindow<frmGLBudgetsFromExcel>();
+        Choose(window, {{"Budgets", Row(c.First) + Row(c.Second)}});
+        EXPECT_EQ(Shown(window, "fldBudgetCell"), QLatin1String(c.Begin));
+        Click(window, "btnNext");
+        if (c.Problem) User.Expect(QLatin1String(c.Problem));
+        Click(window, "btnNext");
+        if (c.Problem) Click(window, "btnCancel");
+    }
+    EXPECT_EQ(Budgets(40100, {-10, -11}), u"$1.00 $0.00");
+    EXPECT_EQ(Budgets(40200, {-10, -11}), u"$2.00 $3.00");
 }
 
 TEST_F(BudgetsFromExcelTest, ASheetOfAnotherYearGoesInOnceThatYearIsChosen) {
