@@ -124,6 +124,7 @@ void Entry::Focus() {
 void Entry::Clear() {
     const QSignalBlocker quiet(editor);
     write({});
+    if (!finishing) named.clear(); // the next entry may have a code that is gone already
     ShownByProgram();
     ShowNameNow();
 }

@@ -760,6 +760,20 @@ TEST_F(PurchaseOrderEntryTest, AVendorOrJobThatAColleagueHasDeletedIsToldBeforeT
     EXPECT_FALSE(clsPOPending().Read("=", "7"));
 }
 
+TEST_F(PurchaseOrderEntryTest, AnOrderWhoseJobWasGoneBeforeItWasOpenedIsSaved) {
+    EnterHeader();
+    Turn(1);
+    Keys({"1", "STUD", "", "", "10", ""});
+    Click(*Window, "btnSave");
+    ASSERT_TRUE(clsJCJob().Delete("120"));
+    Keys({"7"});
+    TypeIn(*Window, "fldBuyer", "Ann");
+    Click(*Window, "btnSave");
+    clsPOPending order;
+    ASSERT_TRUE(order.Read("=", "7"));
+    EXPECT_EQ(order.Buyer(), u"Ann");
+}
+
 TEST_F(PurchaseOrderEntryTest, AnOrderWhoseNumberOthersTookIsSavedUnderAnotherOne) {
     EnterHeader();
     Turn(1);
