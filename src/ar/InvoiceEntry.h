@@ -43,8 +43,7 @@ public:
         Processed
     };
     // Locks the invoice and shows what is stored, or begins a new one. False when the number is blank or
-    // another user has the invoice. In place of a proposed number a new invoice takes the one that is next
-    // when it is saved.
+    // another user has the invoice. A proposed number that others have taken by the save gives way to the next.
     bool Open(const QString& customer, const QString& invoice, bool isProposed = false);
     States State() const { return state; }
     // Between invoice and credit memo, which a processed one stays.

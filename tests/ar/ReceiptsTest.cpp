@@ -458,18 +458,31 @@ TEST_F(ReceiptsTest, InvoicesWithRetainageStayUntilTheUserLetsThemGo) {
     ASSERT_TRUE(invoice.Save());
     User.Expect(question, AnswerNo);
     EXPECT_EQ(RemovePaidReceipts({2009, 9, 15}), 0);
+    User.Expect(question, AnswerYes);
+    EXPECT_EQ(RemovePaidReceipts({2009, 9, 15}), 2);
+}
 
-    // Nobody owes what was billed later.
-    for (const auto& [number, billed, told] :
-         {std::tuple{"5", 70_usd, "Your customers may still owe it: $30.00"},
-          {"6", 30_usd, "It was billed later, on invoices that stay."}}) {
+TEST_F(ReceiptsTest, RetainageStaysWithoutAQuestionAsLongAsWhatHasBilledIt) {
+    clsARInvoice invoice;
+    for (const auto& [number, job] : {std::pair{"1", "201"}, {"2", "202"}, {"3", "201"}}) {
         Begin(invoice, number, clsARInvoice::ProcessedCopy);
-        invoice.IncomeAccount = Retainage;
-        invoice.Amount = billed;
-        PayInFull(invoice, {2009, 10, 1});
-        User.Expect(told, AnswerNo);
-        EXPECT_EQ(RemovePaidReceipts({2009, 9, 15}), 0);
+        invoice.Job = job;
+        if (*number == '3') {
+            invoice.IncomeAccount = Retainage;
+            invoice.Amount = 70_usd;
+            ASSERT_TRUE(invoice.Save());
+        } else {
+            invoice.RetainageRate = 10;
+            PayInFull(invoice, {2009, 9, 1});
+        }
     }
+    User.Expect("Your customers may still owe it: $100.00", AnswerYes); // of job 202
+    EXPECT_EQ(RemovePaidReceipts({2009, 9, 15}), 1);
+    PayInFull(invoice, {2009, 10, 1});
+    EXPECT_EQ(RemovePaidReceipts({2009, 9, 15}), 0);
+    EXPECT_EQ(RetainageBeyondBalance({}, "201"), 30_usd);
+    User.Expect("Your customers may still owe it: $30.00", AnswerYes);
+    EXPECT_EQ(RemovePaidReceipts({2009, 10, 15}), 2);
 }
 
 TEST_F(ReceiptsTest, ASettledCreditMemoHasNothingForTheBankToClear) {
