@@ -1,6 +1,7 @@
 #include "shell/Companies.h"
 
 #include "jc/JCLibrary.h"
+#include "shared/Messages.h"
 #include "shared/Settings.h"
 #include "shared/clsControlInfo.h"
 #include "shared/data/Files.h"
@@ -118,12 +119,16 @@ QString DeleteCompany(int number) {
     const QString file = CompanyDatabasePath();
     const QString archives = ResolveDataPath(ArchivePath().value_or(QString()));
     // Others may reach it, and be at work there.
-    for (const QString& folder : {Session().DataPath, archives})
-        if (!QFileInfo(folder).isDir())
-            return QStringLiteral(
-                       "Nothing was deleted: the folder %1 cannot be reached.  Please connect it and try "
-                       "again.\n\nIf it is lost for good, make an empty folder in its place first.")
-                .arg(QDir::toNativeSeparators(folder));
+    for (const QString& folder : QSet<QString>{Session().DataPath, archives})
+        if (!QFileInfo(folder).isDir() &&
+            !AskCarefully(
+                QStringLiteral("The folder %1 cannot be reached, so nothing can be deleted there.  If it "
+                               "isn't lost for good, answer No and connect it first.\n\nTake company %2 off "
+                               "the list all the same?")
+                    .arg(QDir::toNativeSeparators(folder))
+                    .arg(number),
+                QStringLiteral("Delete Company")))
+            throw Abandoned{};
     AbandonRestore();
     // What cannot be deleted can be tried again: the company's file, which tells where the archives lie, goes after them,
     // and the company leaves the list last.

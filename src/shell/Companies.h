@@ -16,5 +16,6 @@ struct NewCompany {
 };
 // These give the reason why it failed, or an empty text.
 QString CreateCompany(const NewCompany& company);
-// Takes the company off the user store and deletes its database and month archives; backups stay.
+// Takes the company off the user store and deletes its database and month archives; backups stay. So does what lies in a
+// folder that can't be reached, if the user agrees.
 QString DeleteCompany(int company);

@@ -287,7 +287,9 @@ TEST_F(ProgramTest, CreatesAndDeletesACompany) {
     WriteFile(InData("seven/Sep10-7.mdb"), {});
     WriteFile(InData("seven/Sep10-8.mdb"), {});
     ASSERT_TRUE(QFile::rename(company.DataFolder, InData("elsewhere"))); // as a share that is not connected
-    EXPECT_TRUE(DeleteCompany(7).contains(u"cannot be reached"));
+    User.Expect("cannot be reached", AnswerNo);
+    EXPECT_THROW(DeleteCompany(7), Abandoned);
+    EXPECT_EQ(Security().Users(7).size(), 1);
     ASSERT_TRUE(QFile::rename(InData("elsewhere"), company.DataFolder));
     const QString inTheWay = UpgradePath(InData("seven/TW007.MDB"));
     ASSERT_TRUE(QDir().mkdir(inTheWay));
@@ -295,6 +297,12 @@ TEST_F(ProgramTest, CreatesAndDeletesACompany) {
     ASSERT_TRUE(QDir().rmdir(inTheWay));
     EXPECT_EQ(DeleteCompany(7), QString());
     EXPECT_EQ(QDir(company.DataFolder).entryList(QDir::Files), QStringList{QStringLiteral("Sep10-8.mdb")});
+    EXPECT_TRUE(Security().Users(7).isEmpty());
+    company.DataFolder = InData("lost");
+    EXPECT_EQ(CreateCompany(company), QString());
+    ASSERT_TRUE(QDir(company.DataFolder).removeRecursively());
+    User.Expect("cannot be reached", AnswerYes);
+    EXPECT_EQ(DeleteCompany(7), QString());
     EXPECT_TRUE(Security().Users(7).isEmpty());
     company.DataFolder = InData("x/") + QString(250, u'x');
     EXPECT_TRUE(CreateCompany(company).contains(u"too long"));
