@@ -164,23 +164,14 @@ static JobCharge ChargeOf(clsAPInvoice& invoice, const APJobCostKey& key) {
     return charge;
 }
 
-// Whether the process has written costs of the invoice, which may be gone since. Those of older books have no processing date,
-// or that of the invoice.
-static bool HasPostedCosts(const QString& vendor, const QString& number) {
-    return !CompanyDatabase()
-                .QueryValue(QStringLiteral("SELECT 1 FROM \"JC Detail\" WHERE Vendor = ? AND Invoice = ? AND "
-                                           "\"Processing date\" <> \"Invoice date\""),
-                            {FormatKey(vendor, 6), FormatKey(number, 10)})
-                .IsNull();
-}
-
 JobCharge ChargeOf(const QString& vendor, const QString& number, const APJobCostKey& key, Money cost) {
     JobCharge charge;
     clsAPInvoice invoice;
     const bool isOnFile = invoice.Read("=", vendor, number, clsAPInvoice::Processed) ||
                           invoice.Read("=", vendor, number, clsAPInvoice::Pending);
     if (isOnFile) charge = ChargeOf(invoice, key);
-    charge.IsKnown = isOnFile || WasInvoiceKnown("AP", vendor, number);
+    charge.IsRemoved = !isOnFile && WasInvoiceKnown("AP", vendor, number);
+    charge.IsKnown = isOnFile || charge.IsRemoved;
     Money posted;
     clsInvoiceMonth row;
     for (const clsInvoiceMonth& month : Each(row, "PrimaryKey", "AP", vendor, number)) {
@@ -190,10 +181,33 @@ JobCharge ChargeOf(const QString& vendor, const QString& number, const APJobCost
     // One that is gone was deleted, which takes back what it was; or removed once it was paid.
     if (!isOnFile && Within(posted, cost)) charge.HasChanged = false;
     // Costs that went to another job are no change of the invoice's sum.
-    charge.HasChanged |= isOnFile
-                             ? invoice.InvType() == clsAPInvoice::Processed && !invoice.Operation().isEmpty()
-                             : charge.IsKnown && HasPostedCosts(vendor, number);
+    if (isOnFile && invoice.InvType() == clsAPInvoice::Processed && !invoice.Operation().isEmpty())
+        charge.HasChanged = true;
     return charge;
+}
+
+void OlderCosts::Add(const QString& vendor, const QString& number, const APJobCostKey& key, Money amount) {
+    Invoice& invoice = invoices[{FormatKey(vendor, 6), FormatKey(number, 10)}];
+    invoice.Charged[{FormatKey(key.Job, 6), FormatKey(key.Category, 6), key.Class}] += amount;
+    invoice.Older += amount.Abs();
+}
+
+void OlderCosts::Compare() {
+    for (const Values& row : CompanyDatabase().Query(
+             QStringLiteral("SELECT Vendor, Invoice, Job, Category, Class, Amount - \"Typed amount\" FROM "
+                            "\"JC Detail\""))) {
+        const auto invoice = invoices.find({row[0].ToText(), row[1].ToText()});
+        if (invoice == invoices.end()) continue;
+        const Money amount = row[5].ToMoney();
+        auto& [charged, older, here, moved] = invoice->second;
+        here += amount.Abs();
+        moved << amount - charged[{row[2].ToText(), row[3].ToText(), row[4].ToText()}];
+    }
+}
+
+bool OlderCosts::HasMoved(const QString& vendor, const QString& number, Money amount) {
+    Invoice& invoice = invoices[{FormatKey(vendor, 6), FormatKey(number, 10)}];
+    return (invoice.Here && invoice.Here >= invoice.Older) || invoice.Moved.removeOne(amount);
 }
 
 void SettleJobCosts(clsAPInvoice& invoice) {

@@ -46,12 +46,30 @@ struct JobCharge {
     Money Amount, Billed;    // with what is held back
     Money Cents;             // that spreading it may have moved between the lines
     bool IsKnown = false;    // the invoice is on file, or was
+    bool IsRemoved = false;  // it was
     bool HasChanged = false; // here, so that the older books are no longer right
     bool Bills(Money cost) const { return (Billed - cost).Abs() <= Cents; }
     bool BillsMoreThan(Money cost) const;
 };
 // For a cost of older books, whose invoice may be gone
 JobCharge ChargeOf(const QString& vendor, const QString& invoice, const APJobCostKey& key, Money cost);
+
+// All that older books charge jobs with. When its invoice was removed as paid, a cost may have gone to another job or category
+// here before: either that has it now, or all of the invoice is there in other parts.
+class OlderCosts {
+public:
+    void Add(const QString& vendor, const QString& invoice, const APJobCostKey& key, Money amount);
+    void Compare(); // with what is on file, before any of them is written
+    bool HasMoved(const QString& vendor, const QString& invoice, Money amount);
+
+private:
+    struct Invoice {
+        std::map<APJobCostKey, Money> Charged;
+        Money Older, Here;  // in sum
+        QList<Money> Moved; // what is more here
+    };
+    std::map<std::pair<QString, QString>, Invoice> invoices;
+};
 
 // To be called once both the invoice and costs of it are on file, whichever came first. The costs of older books
 // have what the invoice holds back; here that is charged once it is released. Of what checks have paid only what job

@@ -133,7 +133,7 @@ bool AddCategory(const QString& job, const QString& number, const QString& name,
     return true;
 }
 
-void AddCost(const Cost& cost, DosConversion::Notes& notes) {
+void AddCost(const Cost& cost, OlderCosts& older, DosConversion::Notes& notes) {
     AddCategory(cost.Job, cost.Category, cost.CategoryName);
     clsJCDetail detail;
     detail.AddNew();
@@ -145,6 +145,7 @@ void AddCost(const Cost& cost, DosConversion::Notes& notes) {
     if (detail.IsOnFile()) return;
     const JobCharge charge = cost.Charge();
     if (charge.HasChanged && !charge.Amount) return;
+    if (charge.IsRemoved && older.HasMoved(cost.Vendor, cost.Invoice, cost.Amount)) return;
     detail.InvoiceDate = cost.Date;
     detail.Name = cost.Name;
     detail.Amount = charge.HasChanged ? charge.Amount : cost.Amount;
@@ -188,8 +189,12 @@ void DosConversion::ConvertJobCost() {
             if (AddCategory(job, category, NameOf(record), record.Amount(5)))
                 notes.Log << QStringLiteral("Category %1 %2 %3").arg(job, category, NameOf(record));
         });
+        OlderCosts older;
+        for (const Cost& cost : costs.Items())
+            older.Add(cost.Vendor, cost.Invoice, {cost.Job, cost.Category, cost.Class}, cost.Amount);
+        older.Compare();
         ForEach(QStringLiteral("Converting Job Cost"), {}, costs.Items(),
-                [&](const Cost& cost) { AddCost(cost, notes); });
+                [&](const Cost& cost) { AddCost(cost, older, notes); });
     });
     RefreshCategoryTotals(false);
 }

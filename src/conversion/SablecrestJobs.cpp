@@ -159,11 +159,12 @@ void WriteCategory(const SourceRecord& record) {
     category.Save();
 }
 
-void WriteCost(const CostKey& key, const Cost& cost) {
+void WriteCost(const CostKey& key, const Cost& cost, OlderCosts& older) {
     // Payables may have come over before, and gone on since.
     const JobCharge charge =
         ChargeOf(key.Vendor, key.Invoice, {key.Job, key.Category, key.Class}, cost.Amount);
     if (charge.HasChanged && !charge.Amount) return;
+    if (charge.IsRemoved && older.HasMoved(key.Vendor, key.Invoice, cost.Amount)) return;
     clsJCDetail detail;
     detail.AddNew();
     detail.Job = key.Job;
@@ -218,6 +219,10 @@ bool ConvertSablecrestJobs(const SablecrestFiles& files, ConversionRun& run) {
         ForEach(Task, categoriesItem, categories, [&](const SourceRecord& record) {
             if (isNew(record.Text(1, 6))) WriteCategory(record);
         });
+        OlderCosts older;
+        for (const auto& [key, cost] : costs)
+            older.Add(key.Vendor, key.Invoice, {key.Job, key.Category, key.Class}, cost.Amount);
+        older.Compare();
         std::set<std::pair<QString, QString>> invoices;
         clsJCDetail detail;
         ForEach(Task, QStringLiteral("Detail Cost"), costs, [&](const auto& item) {
@@ -226,7 +231,7 @@ bool ConvertSablecrestJobs(const SablecrestFiles& files, ConversionRun& run) {
                 leftOut << QStringLiteral("Cost without job or category: vendor %1, invoice %2, %3")
                                .arg(key.Vendor.trimmed(), key.Invoice.trimmed(), cost.Amount.ToText());
             else if (isNew(key.Job)) {
-                WriteCost(key, cost);
+                WriteCost(key, cost, older);
                 invoices.emplace(key.Vendor, key.Invoice);
             } else if (cost.Amount && !WasInvoiceConverted("AP", key.Vendor, key.Invoice) &&
                        !detail.Read("=", key.Job, key.Category, key.Class, key.Vendor, key.Invoice)) {

@@ -76,20 +76,47 @@ TEST_F(SablecrestJobsTest, BringsCostsWithTheirPaymentsOnceAndAgainWhenTheJobWas
     }
 }
 
-TEST_F(SablecrestJobsTest, BringsAllCostsOfAnInvoiceThatWasRemovedAsPaid) {
+// The job was deleted to get it afresh, or job cost comes over only now.
+TEST_F(SablecrestJobsTest, OfAnInvoiceThatWasRemovedAsPaidBringsWhatHasNotMovedHere) {
     WriteBooks();
     QList<QByteArray> described, costs;
-    for (const char* category : {"    20", "    21", "    22"}) {
+    for (const auto& [category, amount] :
+         {std::pair{"    20", "400.00"}, {"    21", "350.00"}, {"    22", "250.00"}}) {
         described << Cost(146, "SMITH", category).Put(26, "0612199801AB").Put(60, "06/12/1998");
-        costs << Cost(123, "SMITH", category).Put(26, "0612199801AB").Put(60, "      100.00");
+        costs << Cost(123, "SMITH", category).Put(26, "0612199801AB").Put(60, amount);
     }
     Write("JCDAT60", described);
     Write("JCDAT80", costs);
     NoteConvertedInvoice("AP", "SMITH", "06129801AB");
-    EXPECT_TRUE(ConvertSablecrestJobs(Files(), Conversion));
-    clsJCDetail detail;
-    for (const char* category : {"20", "21", "22"})
-        EXPECT_TRUE(detail.Read("=", "12", category, "S", "SMITH", "06129801AB")) << category;
+    struct Case {
+        Money Moved; // to another job
+        const char* Brought;
+    };
+    for (const auto& [moved, brought] :
+         {Case{0_usd, "20 21 22"}, {350_usd, "20 22"}, {1000_usd, ""}, {120_usd, "20 21 22"}}) {
+        CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"JC Jobs\""));
+        clsJCDetail detail;
+        if (moved) {
+            clsJCJob job;
+            job.AddNew();
+            job.Job = "14";
+            ASSERT_TRUE(job.Save());
+            detail.AddNew();
+            detail.Job = "14";
+            detail.Category = "20";
+            detail.Class = "S";
+            detail.Vendor = "SMITH";
+            detail.Invoice = "06129801AB";
+            detail.InvoiceDate = detail.ProcessingDate = QDate(1998, 6, 12);
+            detail.Amount = moved;
+            ASSERT_TRUE(detail.Save());
+        }
+        EXPECT_TRUE(ConvertSablecrestJobs(Files(), Conversion));
+        QStringList found;
+        for (const char* category : {"20", "21", "22"})
+            if (detail.Read("=", "12", category, "S", "SMITH", "06129801AB")) found << category;
+        EXPECT_EQ(found.join(u' '), QLatin1String(brought)) << qPrintable(moved.ToText());
+    }
 }
 
 TEST_F(SablecrestJobsTest, LeavesAJobOnFileAsItIs) {
