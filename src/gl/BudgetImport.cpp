@@ -194,7 +194,7 @@ void ForgetFiscalYear(QList<Heading>& headings, const QDate& first) {
         if (years.contains(heading.Year)) heading.Year = 0;
 }
 
-// A column of dashes alone only parts two others.
+// Dashes alone, without a heading, only part two other columns.
 bool HasAmounts(const BudgetSheet& sheet, int column) {
     static const QRegularExpression digit(QStringLiteral("\\d"));
     for (int row = sheet.FirstAccount.Row; row <= sheet.Book.Rows(sheet.Sheet); ++row)
@@ -228,10 +228,10 @@ void BudgetSheet::FindFirstCells() {
             const QList<Heading> headings = ReadHeadings(*this);
             for (int budget = column + 1; budget <= Searched; ++budget) {
                 const QString text = Book.Cell(Sheet, row, budget);
+                const Heading heading = headings.value(budget);
+                const bool isColumn = !heading.Text.isEmpty() || HasAmounts(*this, budget);
                 // The first account may have nothing in the first month.
-                if ((text.isEmpty() || !ReadAmount(text) || !HasAmounts(*this, budget)) &&
-                    headings.value(budget).Month <= 0)
-                    continue;
+                if ((text.isEmpty() || !ReadAmount(text) || !isColumn) && heading.Month <= 0) continue;
                 FirstBudget = {row, budget};
                 return;
             }

@@ -226,6 +226,7 @@ TEST_F(BudgetsFromExcelTest, ColumnsOfSignsAloneAreNoBudgets) {
     for (const Case& c :
          {Case{{"40100", "-", "1"}, {"40200", "-", "2"}, "C1", nullptr},
           {{"40100", "-", "1"}, {"40200", "5", "2"}, "B1", nullptr},
+          {{"Account", "Period 1", "Period 2"}, {"40100", "-", "1"}, "B2", nullptr},
           {{"40100", "$", "1", "$ -"}, {"40200", "$", "2", "3"}, "C1", nullptr},
           {{"Account", "Jan", "", "Feb"}, {"40100", "$", "1", "$", "2"}, "B2", "B2 shows \"$\""}}) {
         auto& window = OpenWindow<frmGLBudgetsFromExcel>();
