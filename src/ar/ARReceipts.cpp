@@ -499,10 +499,9 @@ static bool Remove(clsARInvoice& invoice) {
     return invoice.Delete();
 }
 
-// What an invoice holds back. One that bills retainage alone lowers it, as clsARInvoice::BillsRetainage tells.
-static const QString HeldBack =
-    QStringLiteral("(RetainageAmount - iif(IncomeAccount <> 0 AND IncomeAccount = RetainageAccount AND "
-                   "IncomeAccount < %1, Amount + Adjustment, 0))")
+// What clsARInvoice::BillsRetainage tells
+static const QString BillsRetainage =
+    QStringLiteral("(IncomeAccount <> 0 AND IncomeAccount = RetainageAccount AND IncomeAccount < %1)")
         .arg(FirstIncomeAccount);
 
 // A query for what customers' jobs hold back of invoices that fit a condition, a row for each customer. What has no job,
@@ -511,9 +510,10 @@ static QString RetainageHeld(const QString& condition, const QString& chosenJobs
     return QStringLiteral(
                "SELECT CustomerID, min(sum(iif(Chosen AND Counts, Held, 0)), sum(iif(Counts, Held, 0))) AS "
                "Retained FROM (SELECT CustomerID, Held, Chosen, Held > 0 OR trim(Job) = '' AS Counts FROM "
-               "(SELECT CustomerID, Job, %1 AS Chosen, sum(%2) AS Held FROM \"AR Invoices\" WHERE Processed "
-               "= 1 AND %3 GROUP BY CustomerID, Job)) GROUP BY CustomerID HAVING Retained > 0")
-        .arg(chosenJobs, HeldBack, condition);
+               "(SELECT CustomerID, Job, %1 AS Chosen, sum(RetainageAmount - iif(%2, Amount + Adjustment, "
+               "0)) AS Held FROM \"AR Invoices\" WHERE Processed = 1 AND %3 GROUP BY CustomerID, Job)) "
+               "GROUP BY CustomerID HAVING Retained > 0")
+        .arg(chosenJobs, BillsRetainage, condition);
 }
 
 Money RetainageBeyondBalance(const QString& customers, const QString& jobs) {
@@ -529,8 +529,7 @@ Money RetainageBeyondBalance(const QString& customers, const QString& jobs) {
 }
 
 // Queries with the receipts that stay as the table Kept. Their values are the cutoff date and the first day on
-// which invoices stay anyway. What a job holds back stays as long as an invoice that has billed some of it: alone, that would
-// lower what is held back later.
+// which invoices stay anyway.
 static QString WithKept(bool keepRetainage) {
     // What settled a credit memo against an invoice brought the bank nothing to clear.
     const QString uncleared =
@@ -538,48 +537,39 @@ static QString WithKept(bool keepRetainage) {
                        "\"AR Invoices\" i USING (CustomerID, InvoiceNumber, Processed) WHERE p.ReceiptID = "
                        "r.ReceiptID AND Processed = 1 GROUP BY i.CashAccount HAVING sum(p.Amount) <> 0))")
             .arg(ReconcilesReceipts());
-    // The receipts for what each such invoice has billed
-    const QString billed =
-        QStringLiteral("Holding AS (SELECT CustomerID, Job, InvoiceNumber, Paid, %1 AS Held FROM \"AR "
-                       "Invoices\" WHERE Processed = 1 AND Held <> 0), Billed AS (SELECT bill.CustomerID, "
-                       "bill.InvoiceNumber, bill.Paid, p.ReceiptID FROM Holding bill JOIN Holding held ON "
-                       "held.CustomerID = bill.CustomerID AND (held.Job = bill.Job OR trim(bill.Job) = '') "
-                       "JOIN \"AR Payments\" p ON p.CustomerID = held.CustomerID AND p.InvoiceNumber = "
-                       "held.InvoiceNumber WHERE bill.Held < 0)")
-            .arg(HeldBack);
     return QStringLiteral(
-               "WITH RECURSIVE %4, Kept(ReceiptID) AS (SELECT ReceiptID FROM \"AR Receipts\" r WHERE "
-               "DepositDate IS NULL OR DepositDate > ?1 OR CheckDate > ?1 OR (%2) UNION SELECT p.ReceiptID "
-               "FROM \"AR Payments\" p JOIN \"AR Invoices\" i USING (CustomerID, InvoiceNumber) WHERE "
-               "i.InvoiceDate >= ?2 OR %1%3 UNION SELECT ReceiptID FROM Billed WHERE NOT Paid UNION SELECT "
-               "other.ReceiptID FROM Kept JOIN \"AR Payments\" p ON p.ReceiptID = Kept.ReceiptID JOIN \"AR "
-               "Payments\" other ON other.CustomerID = p.CustomerID AND other.InvoiceNumber = "
-               "p.InvoiceNumber UNION SELECT b.ReceiptID FROM Kept JOIN \"AR Payments\" p ON p.ReceiptID = "
-               "Kept.ReceiptID JOIN Billed b ON b.CustomerID = p.CustomerID AND b.InvoiceNumber = "
-               "p.InvoiceNumber) ")
+               "WITH RECURSIVE Kept(ReceiptID) AS (SELECT ReceiptID FROM \"AR Receipts\" r WHERE DepositDate "
+               "IS NULL OR DepositDate > ?1 OR CheckDate > ?1 OR (%2) UNION SELECT p.ReceiptID FROM \"AR "
+               "Payments\" p JOIN \"AR Invoices\" i USING (CustomerID, InvoiceNumber) WHERE i.InvoiceDate >= "
+               "?2 OR %1%3 UNION SELECT other.ReceiptID FROM Kept JOIN \"AR Payments\" p ON p.ReceiptID = "
+               "Kept.ReceiptID JOIN \"AR Payments\" other ON other.CustomerID = p.CustomerID AND "
+               "other.InvoiceNumber = p.InvoiceNumber) ")
         .arg(KeptInvoices().join(QStringLiteral(" OR ")), uncleared,
-             keepRetainage ? QStringLiteral(" OR (CustomerID, InvoiceNumber) IN (SELECT CustomerID, "
-                                            "InvoiceNumber FROM Holding)")
-                           : QString(),
-             billed);
+             keepRetainage ? QStringLiteral(" OR i.RetainageAmount <> 0 OR ") + BillsRetainage : QString());
 }
 
 // Retainage that was paid in another way still stands on the old invoice. Only the user can tell, but for a job
-// whose invoices, credit memos and invoices for retainage alone add up to nothing.
+// whose invoices, credit memos and invoices for retainage alone add up to nothing. Those whose retainage was billed by invoices
+// that stay go together with these.
 static bool KeepsRetainage(const Values& dates) {
-    const Money owed =
-        CompanyDatabase()
-            .QueryValue(WithKept(false) +
-                            QStringLiteral("SELECT sum(Retained) FROM (%1)")
-                                .arg(RetainageHeld(QStringLiteral(
-                                    "(CustomerID, InvoiceNumber) IN (SELECT CustomerID, InvoiceNumber FROM "
-                                    "\"AR Payments\" WHERE ReceiptID NOT IN (SELECT ReceiptID FROM Kept))"))),
-                        dates)
-            .ToMoney();
-    return owed && !AskCarefully(QStringLiteral("Also remove the paid invoices that show retainage?\n\nYour "
-                                                "customers may still owe it: %1.")
-                                     .arg(owed.ToText()),
-                                 QStringLiteral("Remove Paid Items"));
+    const Rows retained = CompanyDatabase().Query(
+        WithKept(false) +
+            QStringLiteral(
+                "SELECT count(*), sum(min(old.Retained, coalesce(whole.Retained, 0))) FROM (%1) old "
+                "LEFT JOIN (%2) whole USING (CustomerID)")
+                .arg(RetainageHeld(QStringLiteral(
+                         "(CustomerID, InvoiceNumber) IN (SELECT CustomerID, InvoiceNumber FROM \"AR "
+                         "Payments\" WHERE ReceiptID NOT IN (SELECT ReceiptID FROM Kept))")),
+                     RetainageHeld(QStringLiteral("1"))),
+        dates);
+    const Values& found = *retained.begin();
+    const Money owed = found[1].ToMoney();
+    return found[0].ToInt() != 0 &&
+           (!owed ||
+            !AskCarefully(QStringLiteral("Also remove the paid invoices that show retainage?\n\nYour "
+                                         "customers may still owe it: %1.")
+                              .arg(owed.ToText()),
+                          QStringLiteral("Remove Paid Items")));
 }
 
 int RemovePaidReceipts(const QDate& cutoff) {

@@ -458,31 +458,16 @@ TEST_F(ReceiptsTest, InvoicesWithRetainageStayUntilTheUserLetsThemGo) {
     ASSERT_TRUE(invoice.Save());
     User.Expect(question, AnswerNo);
     EXPECT_EQ(RemovePaidReceipts({2009, 9, 15}), 0);
-    User.Expect(question, AnswerYes);
-    EXPECT_EQ(RemovePaidReceipts({2009, 9, 15}), 2);
-}
 
-TEST_F(ReceiptsTest, RetainageStaysWithoutAQuestionAsLongAsWhatHasBilledIt) {
-    clsARInvoice invoice;
-    for (const auto& [number, job] : {std::pair{"1", "201"}, {"2", "202"}, {"3", "201"}}) {
+    // Nobody owes what was billed later. Once all was, there is nothing to ask: the bill stays, and so does the invoice.
+    for (const auto& [number, billed] : {std::pair{"5", 70_usd}, {"6", 30_usd}}) {
         Begin(invoice, number, clsARInvoice::ProcessedCopy);
-        invoice.Job = job;
-        if (*number == '3') {
-            invoice.IncomeAccount = Retainage;
-            invoice.Amount = 70_usd;
-            ASSERT_TRUE(invoice.Save());
-        } else {
-            invoice.RetainageRate = 10;
-            PayInFull(invoice, {2009, 9, 1});
-        }
+        invoice.IncomeAccount = Retainage;
+        invoice.Amount = billed;
+        PayInFull(invoice, {2009, 10, 1});
+        if (*number == '5') User.Expect("Your customers may still owe it: $30.00", AnswerNo);
+        EXPECT_EQ(RemovePaidReceipts({2009, 9, 15}), 0);
     }
-    User.Expect("Your customers may still owe it: $100.00", AnswerYes); // of job 202
-    EXPECT_EQ(RemovePaidReceipts({2009, 9, 15}), 1);
-    PayInFull(invoice, {2009, 10, 1});
-    EXPECT_EQ(RemovePaidReceipts({2009, 9, 15}), 0);
-    EXPECT_EQ(RetainageBeyondBalance({}, "201"), 30_usd);
-    User.Expect("Your customers may still owe it: $30.00", AnswerYes);
-    EXPECT_EQ(RemovePaidReceipts({2009, 10, 15}), 2);
 }
 
 TEST_F(ReceiptsTest, ASettledCreditMemoHasNothingForTheBankToClear) {
