@@ -46,12 +46,7 @@ frmPRCalculate::frmPRCalculate()
             ShowTaxYear();
             return true;
         })
-        .Corrected([this](const QString&) {
-            ControlInfo().Read();
-            // Checks whose month was closed before they were printed can only get a later date. Their period stays.
-            if (calculated.isValid() && ControlInfo().IsInGLOpenMonth(calculated) == 0) proposed = {};
-            FollowPeriod();
-        });
+        .Corrected([this](const QString&) { FollowPeriod(); });
     for (Entry* date : {&Start, &End})
         date->Check([this] {
             ShowPaid();
@@ -61,12 +56,18 @@ frmPRCalculate::frmPRCalculate()
     ShowPaid();
 }
 
-// Until the user types his own.
+// Until the user types his own. Checks that wait keep theirs if their month was closed before they were printed, or if nobody
+// would be paid for it otherwise.
 void frmPRCalculate::FollowPeriod() {
-    const bool isOwn = Start.IsTouched() || End.IsTouched() || Shown() != proposed.Period;
+    const PayPeriod shown = Shown();
+    const bool isOwn = Start.IsTouched() || End.IsTouched() || shown != proposed.Period;
     PRHistory.EmployeeParse = Employees.List();
     proposed = ProposePeriod(PRHistory);
+    ControlInfo().Read();
+    const bool stays = calculated.isValid() &&
+                       (ControlInfo().IsInGLOpenMonth(calculated) == 0 || proposed.PassedOver == shown);
     if (!isOwn) {
+        if (stays) proposed = {shown, {}};
         Start.SetDate(proposed.Period.Start);
         End.SetDate(proposed.Period.End);
     }

@@ -167,8 +167,7 @@ TEST_F(CalculateWindowTest, WhatIsCorrectedInControlInformationCountsAlsoWhileAP
     EXPECT_EQ(run.PayrollPeriodEndDate(), QDate(2010, 9, 10));
 }
 
-// Its month was closed before they were printed.
-TEST_F(CalculateWindowTest, ChecksThatGetALaterDateKeepTheirPeriod) {
+TEST_F(CalculateWindowTest, ChecksThatGetALaterDateKeepTheirPeriodUnlessTheFirstOneWasMistyped) {
     AddPayrollAccount();
     AddEmployee("1", "S", 1000_usd);
     clsPRHistory run;
@@ -187,16 +186,22 @@ TEST_F(CalculateWindowTest, ChecksThatGetALaterDateKeepTheirPeriod) {
     ASSERT_TRUE(ConfirmPayrollChecks(run, next));
     calculate(QDate(2010, 9, 13));
 
-    // A mistyped date that is corrected corrects the period too, as long as the month is open.
-    for (const auto& [month, start] : {std::pair{9, u"09/27/2010"}, {10, u"09/13/2010"}}) {
-        ControlInfo().CurrentlyOpenMonth = month;
+    struct Case {
+        int OpenMonth;
+        QStringList Typed;
+        const char* Start;
+    };
+    for (const auto& [month, typed, start] : {Case{9, {"9/29/2010"}, "09/13/2010"}, // printed a week late
+                                              {9, {"10/20/2010", "10/6/2010"}, "09/27/2010"},
+                                              {10, {"10/20/2010", "10/6/2010"}, "09/13/2010"}}) {
+        ControlInfo().CurrentlyOpenMonth = short(month);
         ASSERT_TRUE(ControlInfo().Save());
         frmPRCalculate& window = OpenWindow<frmPRCalculate>();
-        for (const char* date : {"10/20/2010", "10/6/2010"}) {
+        for (const QString& date : typed) {
             TypeIn(window, "ddDate0", date);
             Press(Qt::Key_Tab);
         }
-        EXPECT_EQ(Shown(window, "ddDate1"), start);
+        EXPECT_EQ(Shown(window, "ddDate1"), QLatin1String(start)) << month;
         window.close();
         Settle();
     }
