@@ -122,9 +122,8 @@ QString DeleteCompany(int number) {
     for (const QString& folder : QSet<QString>{Session().DataPath, archives})
         if (!QFileInfo(folder).isDir() &&
             !AskCarefully(
-                QStringLiteral("The folder %1 cannot be reached, so nothing can be deleted there.  If it "
-                               "isn't lost for good, answer No and connect it first.\n\nTake company %2 off "
-                               "the list all the same?")
+                QStringLiteral("The folder %1 cannot be reached.  What lies there stays.  If it isn't lost "
+                               "for good, answer No and connect it first.\n\nDelete company %2 all the same?")
                     .arg(QDir::toNativeSeparators(folder))
                     .arg(number),
                 QStringLiteral("Delete Company")))
