@@ -13,6 +13,8 @@
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
 #include "shared/values/RangeList.h"
+#include <QJsonArray>
+#include <QJsonDocument>
 
 namespace {
 
@@ -528,9 +530,9 @@ Money RetainageBeyondBalance(const QString& customers, const QString& jobs) {
         .ToMoney();
 }
 
-// Queries with the receipts that stay as the table Kept. Their values are the cutoff date and the first day on
-// which invoices stay anyway.
-static QString WithKept(bool keepRetainage) {
+// Queries with the receipts that stay as the table Kept. Their values are the cutoff date, the first day on which invoices stay
+// anyway, and the customers whose invoices stay that show retainage (JSON; NULL: of all).
+static QString WithKept() {
     // What settled a credit memo against an invoice brought the bank nothing to clear.
     const QString uncleared =
         QStringLiteral("Cleared = 0 AND %1 AND (Amount <> 0 OR EXISTS (SELECT 1 FROM \"AR Payments\" p JOIN "
@@ -541,35 +543,38 @@ static QString WithKept(bool keepRetainage) {
                "WITH RECURSIVE Kept(ReceiptID) AS (SELECT ReceiptID FROM \"AR Receipts\" r WHERE DepositDate "
                "IS NULL OR DepositDate > ?1 OR CheckDate > ?1 OR (%2) UNION SELECT p.ReceiptID FROM \"AR "
                "Payments\" p JOIN \"AR Invoices\" i USING (CustomerID, InvoiceNumber) WHERE i.InvoiceDate >= "
-               "?2 OR %1%3 UNION SELECT other.ReceiptID FROM Kept JOIN \"AR Payments\" p ON p.ReceiptID = "
-               "Kept.ReceiptID JOIN \"AR Payments\" other ON other.CustomerID = p.CustomerID AND "
-               "other.InvoiceNumber = p.InvoiceNumber) ")
-        .arg(KeptInvoices().join(QStringLiteral(" OR ")), uncleared,
-             keepRetainage ? QStringLiteral(" OR i.RetainageAmount <> 0 OR ") + BillsRetainage : QString());
+               "?2 OR %1 OR ((i.RetainageAmount <> 0 OR %3) AND (?3 IS NULL OR i.CustomerID IN (SELECT value "
+               "FROM json_each(?3)))) UNION SELECT other.ReceiptID FROM Kept JOIN \"AR Payments\" p ON "
+               "p.ReceiptID = Kept.ReceiptID JOIN \"AR Payments\" other ON other.CustomerID = p.CustomerID "
+               "AND other.InvoiceNumber = p.InvoiceNumber) ")
+        .arg(KeptInvoices().join(QStringLiteral(" OR ")), uncleared, BillsRetainage);
 }
 
 // Retainage that was paid in another way still stands on the old invoice. Only the user can tell, but for a job
-// whose invoices, credit memos and invoices for retainage alone add up to nothing. Those whose retainage was billed by invoices
-// that stay go together with these.
-static bool KeepsRetainage(const Values& dates) {
-    const Rows retained = CompanyDatabase().Query(
-        WithKept(false) +
-            QStringLiteral(
-                "SELECT count(*), sum(min(old.Retained, coalesce(whole.Retained, 0))) FROM (%1) old "
-                "LEFT JOIN (%2) whole USING (CustomerID)")
-                .arg(RetainageHeld(QStringLiteral(
-                         "(CustomerID, InvoiceNumber) IN (SELECT CustomerID, InvoiceNumber FROM \"AR "
-                         "Payments\" WHERE ReceiptID NOT IN (SELECT ReceiptID FROM Kept))")),
-                     RetainageHeld(QStringLiteral("1"))),
-        dates);
-    const Values& found = *retained.begin();
-    const Money owed = found[1].ToMoney();
-    return found[0].ToInt() != 0 &&
-           (!owed ||
-            !AskCarefully(QStringLiteral("Also remove the paid invoices that show retainage?\n\nYour "
-                                         "customers may still owe it: %1.")
-                              .arg(owed.ToText()),
-                          QStringLiteral("Remove Paid Items")));
+// whose invoices, credit memos and invoices for retainage alone add up to nothing. What was billed later stays with the
+// invoices that have billed it.
+static Value CustomersWhoKeepRetainage(const QDate& cutoff, const QDate& newYear) {
+    Money owed;
+    QStringList billed;
+    for (const Values& customer : CompanyDatabase().Query(
+             WithKept() + QStringLiteral("SELECT CustomerID, min(old.Retained, coalesce(whole.Retained, 0)) "
+                                         "FROM (%1) old LEFT JOIN (%2) whole USING (CustomerID)")
+                              .arg(RetainageHeld(QStringLiteral(
+                                       "(CustomerID, InvoiceNumber) IN (SELECT CustomerID, InvoiceNumber "
+                                       "FROM \"AR Payments\" WHERE ReceiptID NOT IN (SELECT ReceiptID FROM "
+                                       "Kept))")),
+                                   RetainageHeld(QStringLiteral("1"))),
+             {cutoff, newYear, QStringLiteral("[]")})) {
+        owed += customer[1].ToMoney();
+        if (!customer[1].ToMoney()) billed << customer[0].ToText();
+    }
+    if (owed && !AskCarefully(QStringLiteral("Also remove the paid invoices that show retainage?\n\nYour "
+                                             "customers may still owe it: %1.")
+                                  .arg(owed.ToText()),
+                              QStringLiteral("Remove Paid Items")))
+        return {};
+    return QString::fromUtf8(
+        QJsonDocument(QJsonArray::fromStringList(billed)).toJson(QJsonDocument::Compact));
 }
 
 int RemovePaidReceipts(const QDate& cutoff) {
@@ -577,13 +582,12 @@ int RemovePaidReceipts(const QDate& cutoff) {
     const bool done = RunInTransaction(CompanyDatabase(), QStringLiteral("Remove Paid Items"), [&] {
         removed = 0;
         // The customers' year end still needs the invoices of the next sales year.
-        const Values dates{cutoff, FirstDayOfSalesYear(ControlInfo().CurrentSalesYear() + 1)};
+        const QDate newYear = FirstDayOfSalesYear(ControlInfo().CurrentSalesYear() + 1);
         const Rows old = CompanyDatabase().Query(
-            WithKept(KeepsRetainage(dates)) +
-                QStringLiteral(
-                    "SELECT ReceiptID FROM \"AR Receipts\" WHERE ReceiptID NOT IN (SELECT ReceiptID "
-                    "FROM Kept)"),
-            dates);
+            WithKept() + QStringLiteral(
+                             "SELECT ReceiptID FROM \"AR Receipts\" WHERE ReceiptID NOT IN (SELECT ReceiptID "
+                             "FROM Kept)"),
+            {cutoff, newYear, CustomersWhoKeepRetainage(cutoff, newYear)});
         Progress progress(QStringLiteral("Removing paid Accounts Receivable receipts && invoices"),
                           old.Count());
         clsARReceipt receipt;

@@ -468,6 +468,14 @@ TEST_F(ReceiptsTest, InvoicesWithRetainageStayUntilTheUserLetsThemGo) {
         if (*number == '5') User.Expect("Your customers may still owe it: $30.00", AnswerNo);
         EXPECT_EQ(RemovePaidReceipts({2009, 9, 15}), 0);
     }
+    // Nor does it go with what another customer has paid in another way.
+    Begin(invoice, "7", clsARInvoice::ProcessedCopy);
+    invoice.Customer = "13";
+    invoice.RetainageRate = 10;
+    PayInFull(invoice, {2009, 9, 1});
+    User.Expect(question, AnswerYes);
+    EXPECT_EQ(RemovePaidReceipts({2009, 9, 15}), 1);
+    EXPECT_FALSE(invoice.Read("=", "13", "7", clsARInvoice::ProcessedCopy));
 }
 
 TEST_F(ReceiptsTest, ASettledCreditMemoHasNothingForTheBankToClear) {
