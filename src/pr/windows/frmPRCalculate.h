@@ -35,6 +35,6 @@ private:
     Entry& Salaried = Include.Beside().CheckBox("chkSalaried", "&Salaried", &PRHistory.IncludeSalaried);
     RangeButton& Employees = Body().Range("btnEmployees", "All &Employees", Codes::Employees);
     QLabel *paid, *passedOver, *leftOut, *waiting;
-    QDate calculated;        // for when, with checks that wait
+    QDate calculated;        // the posting date of the checks that wait
     ProposedPeriod proposed; // for those who are chosen
 };

@@ -429,7 +429,7 @@ GridRows RecordRows(Record& record, std::function<bool()> first, std::function<b
         if (IsOfAnotherRow(saved, id)) return GridRows::KeyTaken;
         return saved.Save(id) ? saved.BookMark() : 0;
     };
-    rows.Remove = [&record](qint64 id) { return !record.GoTo(id) || record.Delete(); };
+    rows.Remove = [&record](qint64 id) { return record.GoTo(id) && record.Delete(); };
     return rows;
 }
 
