@@ -278,6 +278,7 @@ TEST_F(BankWindowsTest, OneCashAccountForAllChecksIsOneBankAccount) {
     auto& accounts = OpenWindow<frmBankPrep>();
     EXPECT_TRUE(Shown(accounts, "txtChecks").startsWith(u"\"Payroll\" has the same cash account."));
     Picture(accounts, "bank-prep-shared");
+    EXPECT_TRUE(clsBankAcct().Delete("Checking account")); // by a colleague
     User.Expect("Do you want to delete \"Checking account\"?", AnswerYes);
     Click(accounts, "btnDelete");
     EXPECT_EQ(Shown(accounts, "txtChecks"), u"Both Accounts Payable and Payroll checks");
