@@ -37,9 +37,12 @@ frmPRCalculate::frmPRCalculate()
     PRHistory.ReadUnprocessed();
     ShowWaiting();
     Employees.SetList(PRHistory.EmployeeParse());
-    Employees.Changed = [this] { FollowPeriod(); };
-    for (Entry* type : {&Hourly, &Salaried}) type->Changed([this] { FollowPeriod(); });
-    proposed = ProposePeriod(PRHistory);
+    const auto chooseOthers = [this] {
+        calculated = {};
+        FollowPeriod();
+    };
+    Employees.Changed = chooseOthers;
+    for (Entry* type : {&Hourly, &Salaried}) type->Changed(chooseOthers);
     ShowFields();
     PostDate
         .Check([this] {
@@ -53,25 +56,36 @@ frmPRCalculate::frmPRCalculate()
             return true;
         });
     ShowTaxYear();
-    ShowPaid();
+    FollowPeriod();
 }
 
-// Until the user types his own. Checks that wait keep theirs if their month was closed before they were printed, or if nobody
-// would be paid for it otherwise.
+// Until the user types his own.
 void frmPRCalculate::FollowPeriod() {
-    const PayPeriod shown = Shown();
-    const bool isOwn = Start.IsTouched() || End.IsTouched() || shown != proposed.Period;
+    const bool isOwn = Start.IsTouched() || End.IsTouched() || Shown() != proposed.Period;
     PRHistory.EmployeeParse = Employees.List();
     proposed = ProposePeriod(PRHistory);
-    ControlInfo().Read();
-    const bool stays = calculated.isValid() &&
-                       (ControlInfo().IsInGLOpenMonth(calculated) == 0 || proposed.PassedOver == shown);
+    if (KeepsPeriod()) proposed = {calculated.Period, {}};
     if (!isOwn) {
-        if (stays) proposed = {shown, {}};
         Start.SetDate(proposed.Period.Start);
         End.SetDate(proposed.Period.End);
     }
     ShowPaid();
+}
+
+// Another date for checks that wait corrects a mistyped one, and the period with it. But theirs stays if their month was closed
+// before they were printed, and as long as it isn't paid it gives way neither to the next one nor to one that is.
+bool frmPRCalculate::KeepsPeriod() {
+    if (!calculated.Date.isValid()) return false;
+    ControlInfo().Read();
+    return ControlInfo().IsInGLOpenMonth(calculated.Date) == 0 || proposed.PassedOver == calculated.Period ||
+           (IsPaid(proposed.Period) && !IsPaid(calculated.Period));
+}
+
+bool frmPRCalculate::IsPaid(const PayPeriod& period) {
+    PRHistory.PayrollPeriodStartDate = period.Start;
+    PRHistory.PayrollPeriodEndDate = period.End;
+    const PaidBefore before = WhoIsPaid(PRHistory);
+    return before.Paid == before.Employees;
 }
 
 // Checks that are calculated keep their date.
@@ -114,8 +128,11 @@ void frmPRCalculate::ShowWaiting() {
     waiting->setText(QStringLiteral("The checks for the pay period ending %1 are not confirmed yet.  They "
                                     "will be lost if you calculate another period now.")
                          .arg(DateText(PRHistory.PayrollPeriodEndDate())));
-    calculated = ChecksOfPayroll(PRHistory).isEmpty() ? QDate() : PRHistory.PostDate();
-    waiting->setVisible(calculated.isValid());
+    waiting->setVisible(!ChecksOfPayroll(PRHistory).isEmpty());
+    calculated = {};
+    if (!waiting->isHidden())
+        calculated = {PRHistory.PostDate(),
+                      {PRHistory.PayrollPeriodStartDate(), PRHistory.PayrollPeriodEndDate()}};
 }
 
 void frmPRCalculate::ShowTaxYear() {

@@ -18,6 +18,8 @@ private:
     void ShowTaxYear();
     void ShowPaid();
     void FollowPeriod();
+    bool KeepsPeriod();
+    bool IsPaid(const PayPeriod& period);
     void DateMoved(const QDate& former) override;
     PayPeriod Shown() const { return {Start.Date(), End.Date()}; }
     // No is the default. Cancel leads back to the dates.
@@ -35,6 +37,9 @@ private:
     Entry& Salaried = Include.Beside().CheckBox("chkSalaried", "&Salaried", &PRHistory.IncludeSalaried);
     RangeButton& Employees = Body().Range("btnEmployees", "All &Employees", Codes::Employees);
     QLabel *paid, *passedOver, *leftOut, *waiting;
-    QDate calculated;        // the posting date of the checks that wait
+    struct {
+        QDate Date;
+        PayPeriod Period;
+    } calculated;            // the checks that wait, until others are chosen
     ProposedPeriod proposed; // for those who are chosen
 };

@@ -192,6 +192,7 @@ TEST_F(CalculateWindowTest, ChecksThatGetALaterDateKeepTheirPeriodUnlessTheFirst
         const char* Start;
     };
     for (const auto& [month, typed, start] : {Case{9, {"9/29/2010"}, "09/13/2010"}, // printed a week late
+                                              {9, {"9/17/2010"}, "09/13/2010"},     // and before a holiday
                                               {9, {"10/20/2010", "10/6/2010"}, "09/27/2010"},
                                               {10, {"10/20/2010", "10/6/2010"}, "09/13/2010"}}) {
         ControlInfo().CurrentlyOpenMonth = short(month);
