@@ -13,8 +13,6 @@
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
 #include "shared/values/RangeList.h"
-#include <QJsonArray>
-#include <QJsonDocument>
 
 namespace {
 
@@ -531,7 +529,7 @@ Money RetainageBeyondBalance(const QString& customers, const QString& jobs) {
 }
 
 // Queries with the receipts that stay as the table Kept. Their values are the cutoff date, the first day on which invoices stay
-// anyway, and the customers whose invoices stay that show retainage (JSON; NULL: of all).
+// anyway, and the customers whose invoices stay that show retainage (CodesForSQL; NULL: of all).
 static QString WithKept() {
     // What settled a credit memo against an invoice brought the bank nothing to clear.
     const QString uncleared =
@@ -564,7 +562,7 @@ static Value CustomersWhoKeepRetainage(const QDate& cutoff, const QDate& newYear
                                        "FROM \"AR Payments\" WHERE ReceiptID NOT IN (SELECT ReceiptID FROM "
                                        "Kept))")),
                                    RetainageHeld(QStringLiteral("1"))),
-             {cutoff, newYear, QStringLiteral("[]")})) {
+             {cutoff, newYear, CodesForSQL({})})) {
         owed += customer[1].ToMoney();
         if (!customer[1].ToMoney()) billed << customer[0].ToText();
     }
@@ -573,8 +571,7 @@ static Value CustomersWhoKeepRetainage(const QDate& cutoff, const QDate& newYear
                                   .arg(owed.ToText()),
                               QStringLiteral("Remove Paid Items")))
         return {};
-    return QString::fromUtf8(
-        QJsonDocument(QJsonArray::fromStringList(billed)).toJson(QJsonDocument::Compact));
+    return CodesForSQL(billed);
 }
 
 int RemovePaidReceipts(const QDate& cutoff) {

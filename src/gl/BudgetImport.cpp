@@ -229,9 +229,10 @@ void BudgetSheet::FindFirstCells() {
             for (int budget = column + 1; budget <= Searched; ++budget) {
                 const QString text = Book.Cell(Sheet, row, budget);
                 const Heading heading = headings.value(budget);
-                const bool isColumn = !heading.Text.isEmpty() || HasAmounts(*this, budget);
                 // The first account may have nothing in the first month.
-                if ((text.isEmpty() || !ReadAmount(text) || !isColumn) && heading.Month <= 0) continue;
+                if (heading.Month <= 0 && (text.isEmpty() || !ReadAmount(text) ||
+                                           (heading.Text.isEmpty() && !HasAmounts(*this, budget))))
+                    continue;
                 FirstBudget = {row, budget};
                 return;
             }

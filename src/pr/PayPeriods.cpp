@@ -6,8 +6,7 @@
 #include "pr/clsPRHistory.h"
 #include "pr/clsPRTimeCardHeader.h"
 #include "shared/clsControlInfo.h"
-#include <QJsonArray>
-#include <QJsonDocument>
+#include "shared/values/RangeList.h"
 
 namespace {
 
@@ -117,10 +116,7 @@ struct Group {
     QStringList People = {};
     bool HasCards = false; // time cards that wait
 
-    Value Codes() const { // for InGroup
-        return QString::fromUtf8(
-            QJsonDocument(QJsonArray::fromStringList(People)).toJson(QJsonDocument::Compact));
-    }
+    Value Codes() const { return CodesForSQL(People); } // for InGroup
 };
 constexpr auto InGroup = "Employee IN (SELECT value FROM json_each(?1))";
 

@@ -2,6 +2,8 @@
 
 #include "shared/values/Values.h"
 #include <QCache>
+#include <QJsonArray>
+#include <QJsonDocument>
 #include <QRegularExpression>
 
 namespace {
@@ -137,4 +139,8 @@ SqlCondition RangeListToSQL(const QString& column, const QString& list, int widt
     condition.Bound += singles;
     condition.Text = AnyOf(tests);
     return condition;
+}
+
+QString CodesForSQL(const QStringList& codes) {
+    return QString::fromUtf8(QJsonDocument(QJsonArray::fromStringList(codes)).toJson(QJsonDocument::Compact));
 }

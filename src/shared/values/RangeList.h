@@ -32,3 +32,5 @@ struct SqlCondition {
     SqlCondition& operator&=(const SqlCondition& other); // both; an empty one takes all
 };
 SqlCondition RangeListToSQL(const QString& column, const QString& list, int width);
+// Single codes as one value to bind: "Employee IN (SELECT value FROM json_each(?))"
+QString CodesForSQL(const QStringList& codes);
