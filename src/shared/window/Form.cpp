@@ -403,8 +403,19 @@ namespace {
 class ChoiceBox : public QComboBox {
 public:
     explicit ChoiceBox(QWidget* parent) : QComboBox(parent) { setFocusPolicy(Qt::StrongFocus); }
+    void showPopup() override {
+        typed.clear();
+        view()->installEventFilter(this);
+        QComboBox::showPopup();
+    }
 
 protected:
+    bool eventFilter(QObject* list, QEvent* event) override {
+        if (event->type() != QEvent::KeyPress) return QComboBox::eventFilter(list, event);
+        const int found = Sought(static_cast<QKeyEvent&>(*event), view()->currentIndex().row());
+        if (found >= 0) view()->setCurrentIndex(model()->index(found, 0));
+        return found >= 0;
+    }
     void wheelEvent(QWheelEvent* event) override { event->ignore(); }
     void keyPressEvent(QKeyEvent* event) override {
         const bool alt = event->modifiers().testFlag(Qt::AltModifier);
@@ -421,9 +432,48 @@ protected:
         case Qt::Key_End:
             return event->ignore();
         default:
-            QComboBox::keyPressEvent(event);
+            const int found = Sought(*event, currentIndex());
+            if (found < 0) return QComboBox::keyPressEvent(event);
+            if (found == currentIndex()) return;
+            setCurrentIndex(found);
+            Q_EMIT activated(found);
         }
     }
+    void focusInEvent(QFocusEvent* event) override {
+        typed.clear();
+        QComboBox::focusInEvent(event);
+    }
+
+private:
+    // What is typed leads to the first entry that begins so, however slowly. A letter that doesn't go on from it leads to
+    // the next entry that begins with that letter, unless it comes at once: "matl" is Material, not Labor. -1: none.
+    int Sought(const QKeyEvent& event, int current) {
+        const QString key = event.text();
+        if (key.isEmpty() || !key[0].isPrint() ||
+            event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier))
+            return -1;
+        const auto find = [this](const QString& beginning, int from) {
+            const QModelIndexList found = model()->match(model()->index(from, 0), Qt::DisplayRole, beginning,
+                                                         1, Qt::MatchStartsWith | Qt::MatchWrap);
+            return found.isEmpty() ? -1 : found.first().row();
+        };
+        const quint64 pressed = event.timestamp(); // 0: not told
+        const bool atOnce = pressed && pressed - lastPressed < quint64(QApplication::keyboardInputInterval());
+        lastPressed = pressed;
+        if (current != shown) typed.clear(); // by the mouse or an arrow
+        int found = find(typed + key, 0);
+        if (found >= 0)
+            typed += key;
+        else if (atOnce && key != u" " && !typed.isEmpty() && typed.compare(key, Qt::CaseInsensitive) != 0)
+            found = current;
+        else
+            found = find(typed = key, (current + 1) % std::max(count(), 1));
+        shown = found < 0 ? current : found;
+        return found;
+    }
+    QString typed;
+    int shown = -1; // after that
+    quint64 lastPressed = 0;
 };
 
 } // namespace
