@@ -247,6 +247,7 @@ BankItemList* frmBankReconciliation::Current() const {
 
 void frmBankReconciliation::ShowLists() {
     for (BankItemList* list : lists) list->Show(View.Index(), Previous.IsChecked());
+    ShowCaptions(); // nothing is selected any more
 }
 
 void frmBankReconciliation::ShowTotals() {

@@ -92,6 +92,7 @@ TEST_F(BankWindowsTest, ABookkeeperReconcilesAStatement) {
     EXPECT_EQ(Shown(window, "txtProof"), u"$0.00");
     Click(window, "btnUnclear");
     Click(window, "optView0");
+    EXPECT_EQ(Shown(window, "btnClear"), u"&Clear All"); // nothing is selected any more
     EXPECT_EQ(GridRow(checks, 2), u"103|08/10/2010|$100.00||AP|ACE");
     Find(window, "chkPrevious").setFocus();
     Press(Qt::Key_Tab);
