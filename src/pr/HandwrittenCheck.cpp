@@ -115,6 +115,15 @@ void HandwrittenCheck::ProposePeriod() {
     Run.PayrollPeriodEndDate = period.End;
 }
 
+// His pay stays: by it the user has said whether the check is the salary.
+void HandwrittenCheck::ReadTaxesAnew() {
+    const QString type = Employee.EmployeeType();
+    const Money rate = Employee.PayRate();
+    Employee.Read("=", Employee.Employee());
+    Employee.EmployeeType = type;
+    Employee.PayRate = rate;
+}
+
 bool HandwrittenCheck::IsWholeSalary() const { // the rate may have more decimals
     return Employee.EmployeeType() == u"S" && Card.RegularPay[ThisCard]() > Money() &&
            Card.RegularPay[ThisCard]() + Money(0.01) >= Employee.PayRate();

@@ -22,6 +22,7 @@ public:
 
     clsPRHistory Run; // what it posts to, and for which pay period
     clsPREmployee Employee;
+    void ReadTaxesAnew(); // of the employee, who may have been corrected meanwhile
     void ProposePeriod(); // for which the employee is to be paid on the check's date
     // What is typed: number, date, and the figures of this card. Its lines are optional.
     clsPRTimeCardHeader Card;

@@ -63,8 +63,11 @@ QString TaxProblem(clsPREmployee& employee, clsPRTax& tax) {
             .arg(employee.FullName(), filer.State, DateText(tax.PostDate()));
     QStringList statuses;
     QString exemptionKinds;
-    if (tax.EmployeeStateEntry(filer.State, statuses, exemptionKinds) && !statuses.contains(filer.Status) &&
-        tax.TaxTable(filer).isEmpty())
+    if (!tax.EmployeeStateEntry(filer.State, statuses, exemptionKinds) || statuses.contains(filer.Status))
+        return {};
+    // The table for any status is mostly that of singles. Who has left is paid only by hand, with the tax that is typed.
+    const bool isMissing = filer.Status.isEmpty() && statuses.size() > 1 && employee.EmployeeType() != u"I";
+    if (isMissing || tax.TaxTable(filer).isEmpty())
         return QStringLiteral("Please enter a state filing status for %1 in %2.")
             .arg(employee.FullName(), filer.State);
     return {};

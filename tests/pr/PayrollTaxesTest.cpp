@@ -265,6 +265,15 @@ TEST_F(PayrollTaxesTest, EmployeesWhoseTaxesAreUnknownAreNamed) {
     EXPECT_EQ(TaxProblem(Employee, tax), "Please enter a state filing status for Ann Miller in CT.");
     filed.Status = "NON";
     EXPECT_EQ(TaxProblem(Employee, tax), "");
+    filed.Status = "";
+    Employee.WorkingState = filed.State = "OH"; // has one for all
+    EXPECT_EQ(TaxProblem(Employee, tax), "");
+    Employee.WorkingState = filed.State = "CA"; // has one for singles, which would hold for any status
+    EXPECT_EQ(TaxProblem(Employee, tax), "Please enter a state filing status for Ann Miller in CA.");
+    filed.State = "OH";
+    EXPECT_EQ(TaxProblem(Employee, tax), "Please enter a state filing status for Ann Miller in CA.");
+    Employee.EmployeeType = "I"; // gets the checks of earlier quarters by hand
+    EXPECT_EQ(TaxProblem(Employee, tax), "");
     Employee.WorkingState.Set(QString());
     EXPECT_EQ(TaxProblem(Employee, tax), "Please enter a tax state for Ann Miller.");
     Employee.FederalMaritalStatus = "";

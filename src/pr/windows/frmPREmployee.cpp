@@ -230,6 +230,7 @@ const frmPREmployee::StateRules& frmPREmployee::RulesOf(const QString& state) {
     // Where the income tax is not known, only those who are exempt from it can be paid.
     const bool isUnknown = HasStateMethod(state) && !Taxes.HasState(state);
     found.Asks |= isUnknown;
+    found.AsksStatus = statuses.size() > 1;
     if ((isUnknown || !statuses.isEmpty()) && !statuses.contains(QStringLiteral("TE")))
         statuses << QStringLiteral("TE");
     for (const QString& code : std::as_const(statuses)) found.Statuses.append({code, NameOfStatus(code)});
@@ -286,14 +287,28 @@ EntryGrid::RowCheck frmPREmployee::CheckState() {
     return EntryGrid::Store;
 }
 
-// A state that asks for nothing gets its entry by itself.
-bool frmPREmployee::HasStateEntry() {
-    for (const clsPRStateExemptions& entry : Employee.StateExemptions())
-        if (entry.State() == Employee.WorkingState()) return true;
-    if (RulesOf(Employee.WorkingState()).Asks) return false;
-    Employee.StateExemptions.Add().State = Employee.WorkingState;
-    States->Reload();
-    return true;
+// A state that asks for nothing gets its entry by itself. That of older books may lack its status, which nobody knows
+// any more of those who have left.
+bool frmPREmployee::IsStateFiled() {
+    const StateRules& asked = RulesOf(Employee.WorkingState());
+    int row = 0;
+    while (row < States->RowCount() && States->TextOf(row, *State) != Employee.WorkingState()) ++row;
+    const bool hasEntry = row < States->RowCount();
+    const bool needsStatus = asked.AsksStatus && Employee.EmployeeType() != u"I";
+    if (hasEntry && !(needsStatus && States->TextOf(row, *Status).isEmpty())) return true;
+    if (!hasEntry && !asked.Asks) {
+        Employee.StateExemptions.Add().State = Employee.WorkingState;
+        States->Reload();
+        return true;
+    }
+    Message(QStringLiteral("Please enter a state filing status for this employee in %1.")
+                .arg(Employee.WorkingState()));
+    States->FocusHere(); // turns to the page
+    if (hasEntry)
+        States->GoTo(*Status, row);
+    else
+        States->GoToNewRow();
+    return false;
 }
 
 // Employees
@@ -378,14 +393,7 @@ bool frmPREmployee::IsValid() {
     if (Type->IsBlank())
         return Refuse(
             QStringLiteral("Please choose how this employee is paid: hourly, salaried or inactive."), *Type);
-    if (!HasStateEntry()) {
-        Message(QStringLiteral("Please enter a state filing status for this employee in %1.")
-                    .arg(Employee.WorkingState()));
-        TaxState->Focus(); // turns to the page
-        States->GoToNewRow();
-        States->FocusHere();
-        return false;
-    }
+    if (!IsStateFiled()) return false;
     if (Employee.PayRate().IsZero())
         return Refuse(QStringLiteral("Please enter a pay rate for this employee."), *PayRate);
     if (Employee.PayPeriods() == 0)

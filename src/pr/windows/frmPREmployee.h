@@ -36,10 +36,11 @@ private:
         CodeList Statuses;
         QString ExemptionKinds; // "1" personal, "2" added, "3" special
         bool Asks = false;      // anything at all
+        bool AsksStatus = false;
     };
     const StateRules& RulesOf(const QString& state);
     EntryGrid::RowCheck CheckState();
-    bool HasStateEntry();
+    bool IsStateFiled(); // or leads to what is missing
     bool IsValid();
     void RefuseCheckToConfirm();
 

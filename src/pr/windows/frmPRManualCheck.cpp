@@ -259,6 +259,7 @@ int frmPRManualCheck::Next(int page) {
     case Figures:
         return Items.CommitRow() ? Posting : Figures;
     case Posting:
+        Check.ReadTaxesAnew();
         if (!ValidateCheck() || !Record()) return CurrentPage();
         return Prints.IsChecked() ? Load : Recorded;
     case Load:

@@ -357,6 +357,34 @@ TEST_F(EmployeeWindow, WhereTheIncomeTaxIsUnknownOneCanBeExempt) {
     EXPECT_EQ(alabama.Status(), QStringLiteral("TE"));
 }
 
+TEST_F(EmployeeWindow, AStatusThatOlderBooksLackIsAskedForWhereTheStateOffersSeveral) {
+    const auto comeOver = [](const char* state, const char* type = "H") {
+        clsPREmployee& employee = Stored("12");
+        employee.EmployeeType = type;
+        employee.WorkingState = employee.StateExemptions().front().State = state;
+        employee.StateExemptions().front().Status = "";
+        EXPECT_TRUE(employee.Save());
+    };
+    auto& window = OpenWindow<frmPREmployee>();
+    const auto change = [&window](const char* name) {
+        EXPECT_TRUE(window.OpenKey({"12"}));
+        TypeIn(window, "fldFirstName", name);
+        Click(window, "btnSave");
+        return Stored("12").FirstName() == QLatin1String(name);
+    };
+    comeOver("OH");
+    EXPECT_TRUE(change("Anne"));
+    comeOver("CA", "I"); // has left
+    EXPECT_TRUE(change("Anna"));
+    comeOver("CA");
+    User.Expect("Please enter a state filing status for this employee in CA.");
+    EXPECT_FALSE(change("Ann"));
+    Type("m1\t");
+    Picture(window, QStringLiteral("employee-status"));
+    Click(window, "btnSave");
+    EXPECT_EQ(Stored("12").MaritalStatus(), "M1");
+}
+
 TEST_F(EmployeeWindow, EmployeesArePickedByNumberOrName) {
     auto& window = OpenWindow<frmPREmployee>();
     Click(window, "fldEmployee");

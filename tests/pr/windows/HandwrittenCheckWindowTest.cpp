@@ -260,6 +260,33 @@ TEST_F(HandwrittenCheckWindowTest, AClerkChangesHisMind) {
     EXPECT_EQ(Cards(), 1);
 }
 
+TEST_F(HandwrittenCheckWindowTest, AnEmployeeWhoseTaxesWereCorrectedMeanwhileIsPaid) {
+    clsPREmployee employee;
+    employee.Read("=", "2");
+    employee.WorkingState = "CA";
+    ASSERT_TRUE(employee.Save());
+    CompanyDatabase().Execute(QStringLiteral("INSERT INTO \"PR State Tax\" (State) VALUES ('CA')"));
+    frmPRManualCheck& window = OpenWindow<frmPRManualCheck>();
+    TypeIn(window, "fldCheck", "7001");
+    TypeIn(window, "fldPayee", "2");
+    TypeIn(window, "fldAmount", "1000");
+    for (int page = 0; page < 2; ++page) Click(window, "btnNext");
+    TypeIn(window, "fldRegularPay", "1000");
+    Click(window, "btnNext");
+    User.Expect("Please enter a state filing status for Ann Miller 2 in CA.");
+    Click(window, "btnNext");
+    clsPRStateExemptions& filed = employee.StateExemptions.Add();
+    filed.State = "CA";
+    filed.Status = "M1";
+    employee.PayRate = 1100_usd; // from the next period on
+    ASSERT_TRUE(employee.Save());
+    Click(window, "btnNext");
+    EXPECT_EQ(Cards(), 1);
+    clsPRHistory run;
+    ASSERT_TRUE(run.ReadUnprocessed());
+    EXPECT_TRUE(run.IncludeSalaried()) << "else the next payroll pays the salary again";
+}
+
 TEST_F(HandwrittenCheckWindowTest, WhoCanFinishNothingMoreCanCloseIt) {
     frmPRManualCheck& window = EnterCheck("chkPrint");
     ASSERT_TRUE(window.Lock.Take("M05S2F03"));
