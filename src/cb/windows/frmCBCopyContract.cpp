@@ -31,13 +31,15 @@ private:
             return customer.IsBlank() || clsARCustomer().Read("=", customer.Text()) ||
                    Refuse(QStringLiteral("Customer not on file."));
         });
-        if (isNew)
+        if (isNew) {
             customer.Corrected([this, &customer](const QString& former) {
                 clsARCustomer before, billed;
                 before.Read("=", former);
                 billed.Read("=", customer.Text());
                 Follow(Job, before.Job(), billed.Job());
             });
+            contract.MayBeNew();
+        }
         contract.List(Codes::Contracts, [&customer] { return CodeContext{.Customer = customer.Text()}; })
             .ShowName([&customer](const QString& code) {
                 clsCBInformation known;

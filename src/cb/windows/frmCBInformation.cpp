@@ -27,6 +27,7 @@ void frmCBInformation::SetUpHeader() {
     Customer.Key().List(Codes::Customers).ShowName().Check([this] { return CheckCustomer(); });
     Code.Key()
         .List(Codes::Contracts, [this] { return CodeContext{.Customer = Customer.Text()}; })
+        .MayBeNew()
         .Entering([this] {
             if (Customer.IsBlank()) Customer.Focus();
         });

@@ -22,6 +22,7 @@ public:
         DeleteQuestion = QStringLiteral("Delete entire Division?");
         Division.Key()
             .List(Codes::Divisions)
+            .MayBeNew()
             .Hint("Enter a new or existing catalog division.  Press F2 for a list.");
         Vendor.List(Codes::Vendors, [] { return CodeContext{.Database = 1}; }).Check([this] {
             return CheckVendor();

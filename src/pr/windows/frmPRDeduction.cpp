@@ -107,7 +107,6 @@ frmPRDeduction::frmPRDeduction()
     OfferRare();
     Setup.setMinimumWidth(fontMetrics().averageCharWidth() * 120); // room for what an account must be
     Code.Key()
-        .List(Codes::Deductions)
         .Pick([] { return PickCode(Codes::Deductions); })
         .Hint("Enter a new or existing code.  Press F2 for a list.");
     Function

@@ -208,8 +208,9 @@ void TypingEdit::dropEvent(QDropEvent* event) {
 }
 
 // What is added is selected, so that typing on replaces it. What is on file as it was typed stays, also as a code
-// where the list is by name, and digits become no other code: a new job 13 is not 13B. Only account numbers are
-// completed, and of several none is taken for the one that was meant: a name that several bear ends before the code.
+// where the list is by name, and digits become no other ones: a new job 13 is neither 13B nor 130000, and LOT1 is not
+// LOT12. Only account numbers are completed, and of several none is taken for the one that was meant: a name that several
+// bear ends before the code.
 void TypingEdit::Complete() {
     const QString typed = text();
     if (!rules || !rules->List || typed.isEmpty() || cursorPosition() < typed.size()) return;
@@ -219,7 +220,7 @@ void TypingEdit::Complete() {
     const auto isNumber = [](const QString& code) {
         return std::all_of(code.begin(), code.end(), [](QChar c) { return c >= u'0' && c <= u'9'; });
     };
-    const bool digits = isNumber(typed);
+    const bool digits = isNumber(typed), isCode = rules->Filter == KeyFilter::UpperCode;
     const CodeAndName* found = nullptr;
     int matches = 0;
     QString completed;
@@ -227,6 +228,7 @@ void TypingEdit::Complete() {
         for (const QString& known : {row.Code, row.Name, NameAlone(row)})
             if (known.trimmed().compare(typed, Qt::CaseInsensitive) == 0) return;
         if (!row.Code.startsWith(typed, Qt::CaseInsensitive) || (digits && !isNumber(row.Code))) continue;
+        if (isCode && typed.back().isDigit() && row.Code[typed.size()].isDigit()) return;
         if (matches++ == 0) {
             found = &row;
             completed = row.Code;

@@ -133,6 +133,10 @@ public:
     Self& Known(std::function<bool(const QString& typed)> isKnown) {
         return Set([&] { rules.Known = std::move(isKnown); });
     }
+    // Also a new code can be typed. It stays as it is, where others that begin so are on file.
+    Self& MayBeNew() {
+        return Known([](const QString&) { return true; });
+    }
     // A registered list; the context narrows it (Selection.h).
     Self& List(Codes kind, std::function<CodeContext()> context = {},
                const QString& whenEmpty = QStringLiteral("List is empty.")) {

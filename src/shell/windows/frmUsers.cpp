@@ -8,7 +8,7 @@
 #include <QGroupBox>
 
 frmUsers::frmUsers() : EntryWindow(QStringLiteral("Users and Access Rights")), table(MakeRights()) {
-    Name.Key().Hint(QStringLiteral("Choose a user, or type the name of a new one")).List([] {
+    Name.Key().MayBeNew().Hint(QStringLiteral("Choose a user, or type the name of a new one")).List([] {
         CodeList users;
         for (const QString& user : Security().Users(Session().Company)) users.append({user, {}});
         return users;

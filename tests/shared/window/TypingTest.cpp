@@ -44,11 +44,9 @@ public:
     Entry& Number = Body().Code("fldNumber", "Number", &Order.Number).Key();
     QStringList Corrected; // "field: former text"
     Entry& Vendor = Body().Code("fldVendor", "Vendor", &Order.Vendor).List([] {
-        return CodeList{{"     1", "Ace Lumber"},
-                        {"    10", "Best Concrete"},
-                        {"12A", "Crane Rental"},
-                        {"ACME", "Acme Paint"},
-                        {"AC", "Air Cooling"}};
+        return CodeList{{"     1", "Ace Lumber"}, {"    10", "Best Concrete"}, {"12A", "Crane Rental"},
+                        {"ACME", "Acme Paint"},   {"AC", "Air Cooling"},       {"201005", "Oak Homes"},
+                        {"LOT12", "Lot 12"},      {"LOT1A", "Lot 1, garage"}};
     });
     Entry& Account = Body().Number("fldAccount", "Account", &Order.Account).List([] {
         return CodeList{{"1000", "Cash"}, {"1010", "Savings"}, {"2000", "Payables"}};
@@ -207,12 +205,57 @@ TEST_F(TypingTest, TheBeginningOfACodeIsCompletedButNoNumberThatMayStandAlone) {
     window->OpenKey({QStringLiteral("5")});
     for (const Case& c :
          {Case{"fldVendor", "acm", "ACME"}, Case{"fldVendor", "ac", "AC"}, Case{"fldVendor", "1", "     1"},
-          Case{"fldVendor", "12", "    12"}, Case{"fldVendor", "ab", "AB"}, Case{"fldAccount", "2", "2000"},
-          Case{"fldAccount", "101", "1010"}, Case{"fldAccount", "1", "1"}}) {
+          Case{"fldVendor", "12", "    12"}, Case{"fldVendor", "ab", "AB"}, Case{"fldVendor", "lo", "LOT12"},
+          Case{"fldVendor", "lot1", "LOT1"}, Case{"fldVendor", "2010", "  2010"},
+          Case{"fldAccount", "2", "2000"}, Case{"fldAccount", "101", "1010"}, Case{"fldAccount", "1", "1"}}) {
         TypeIn(*window, c.Field, QString::fromLatin1(c.Typed));
         Press(Qt::Key_Tab);
         EXPECT_EQ(Shown(*window, c.Field), QString::fromLatin1(c.Taken)) << c.Typed;
     }
+}
+
+TEST_F(TypingTest, AWordLeadsToTheFirstChoiceThatBeginsSoAndAnotherLetterToTheNextOne) {
+    class frmPay : public Window {
+    public:
+        frmPay() : Window(QStringLiteral("Pay")) {}
+        Entry& Kind =
+            Body().Choice("lstKind", "Kind", {"10 Pay", "1 Pay", "Misc deduction", "Misc pay", "Tax"});
+    };
+    frmPay& pay = OpenWindow<frmPay>();
+    const struct {
+        int From;
+        const char* Typed;
+        int Found;
+    } cases[] = {{2, "misc", 2}, {4, "mm", 3}, {3, "mm", 3}, {0, "1 ", 1},
+                 {3, "xm", 2},   {2, "mt", 4}, {2, "x", 2}};
+    const int moment = QApplication::keyboardInputInterval();
+    QApplication::setKeyboardInputInterval(-1); // over before the next letter, as on a slow computer
+    for (const bool isOpen : {false, true})
+        for (const auto& [from, typed, found] : cases) {
+            pay.Kind.Widget()->clearFocus();
+            pay.Kind.SetIndex(from);
+            pay.Kind.Focus();
+            if (isOpen) Press(Qt::Key_F2);
+            Type(QString::fromLatin1(typed));
+            if (isOpen) Press(Qt::Key_Return);
+            EXPECT_EQ(pay.Kind.Index(), found)
+                << typed << " from " << from << (isOpen ? " in the open list" : "");
+        }
+    Press(Qt::Key_F2);
+    Type("m");
+    Press(Qt::Key_Down); // a word ends with it
+    Type("i");
+    Press(Qt::Key_Return);
+    EXPECT_EQ(pay.Kind.Index(), 3);
+    QApplication::setKeyboardInputInterval(moment);
+
+    quint64 time = 1000;
+    for (const char key : {'m', 'i', 't'}) { // a slip, or short for something
+        QKeyEvent press(QEvent::KeyPress, 0, Qt::NoModifier, QString(QLatin1Char(key)));
+        press.setTimestamp(time += 50);
+        QApplication::sendEvent(Focus(), &press);
+    }
+    EXPECT_EQ(pay.Kind.Index(), 2);
 }
 
 TEST_F(TypingTest, WhatIsPastedIsOneValueOrRefused) {

@@ -965,6 +965,27 @@ TEST_F(ShellWindowsTest, AKeyIsTypedGivenUpAndTypedAgain) {
     }
 }
 
+TEST_F(ShellWindowsTest, ANewKeyStaysAsItWasTypedThoughOthersBeginSo) {
+    Enter();
+    CompanyDatabase().Execute(
+        QStringLiteral("INSERT INTO \"PO Catalog Divisions\" (Division, Name) VALUES ('PAINT', 'Paint')"));
+    const struct {
+        const char *Item, *Customer, *Key, *Typed;
+    } cases[] = {{"mnuPRDeductions", nullptr, "fldCode", "HEAL"},
+                 {"mnuPOCatalogDivisions", nullptr, "fldDivision", "PAI"},
+                 {"mnuCBInformation", "fldCustomer", "fldContract", "LOCK"},
+                 {"mnuCBCopyContract", "fldCustomer", "fldContract", "LOCK"},
+                 {"mnuUsers", nullptr, "fldUser", "Man"}};
+    for (const auto& [item, customer, key, typed] : cases) {
+        Choose(item);
+        Window& window = *OpenWindows().value(0);
+        if (customer) TypeIn(window, customer, "school");
+        TypeIn(window, key, QString::fromLatin1(typed));
+        EXPECT_EQ(Shown(window, key), QString::fromLatin1(typed)) << item;
+        delete &window;
+    }
+}
+
 TEST_F(ShellWindowsTest, TheOtherWindowsLookRight) {
     Enter();
     const auto show = [](auto&& window, const char* name) {
