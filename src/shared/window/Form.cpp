@@ -458,7 +458,7 @@ private:
             return found.isEmpty() ? -1 : found.first().row();
         };
         const quint64 pressed = event.timestamp(); // 0: not told
-        const bool atOnce = pressed && pressed - lastPressed < quint64(QApplication::keyboardInputInterval());
+        const bool atOnce = pressed && qint64(pressed - lastPressed) < QApplication::keyboardInputInterval();
         lastPressed = pressed;
         if (current != shown) typed.clear(); // by the mouse or an arrow
         int found = find(typed + key, 0);
@@ -472,7 +472,7 @@ private:
         return found;
     }
     QString typed;
-    int shown = -1; // after that
+    int shown = -1; // the entry to which that has led
     quint64 lastPressed = 0;
 };
 

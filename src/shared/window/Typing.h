@@ -133,7 +133,7 @@ public:
     Self& Known(std::function<bool(const QString& typed)> isKnown) {
         return Set([&] { rules.Known = std::move(isKnown); });
     }
-    // Also a new code can be typed. It stays as it is, where others that begin so are on file.
+    // A new code can be typed as well: it stays as it was typed, though others that are on file begin so.
     Self& MayBeNew() {
         return Known([](const QString&) { return true; });
     }
