@@ -445,28 +445,36 @@ protected:
     }
 
 private:
-    // What is typed leads to the first entry that begins so, however slowly. A letter that doesn't go on from it leads to
-    // the next entry that begins with that letter, unless it comes at once: "matl" is Material, not Labor. -1: none.
+    // What is typed leads to the first entry that begins so, however slowly, else to the first whose words do: "misc pay".
+    // A letter that doesn't go on from it leads to the next entry that begins with that letter, unless it comes at once:
+    // "matl" is Material, not Labor. -1: none; a blank opens the list then.
     int Sought(const QKeyEvent& event, int current) {
         const QString key = event.text();
         if (key.isEmpty() || !key[0].isPrint() ||
             event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier))
             return -1;
         const auto find = [this](const QString& beginning, int from) {
-            const QModelIndexList found = model()->match(model()->index(from, 0), Qt::DisplayRole, beginning,
-                                                         1, Qt::MatchStartsWith | Qt::MatchWrap);
-            return found.isEmpty() ? -1 : found.first().row();
+            for (const char* blank : {" ", "\\S* +"}) {
+                const QString words = QRegularExpression::escape(beginning).replace(QStringLiteral("\\ "),
+                                                                                    QLatin1String(blank));
+                const QModelIndexList found =
+                    model()->match(model()->index(from, 0), Qt::DisplayRole, u'^' + words, 1,
+                                   Qt::MatchRegularExpression | Qt::MatchWrap);
+                if (!found.isEmpty()) return found.first().row();
+            }
+            return -1;
         };
         const quint64 pressed = event.timestamp(); // 0: not told
         const bool atOnce = pressed && qint64(pressed - lastPressed) < QApplication::keyboardInputInterval();
         lastPressed = pressed;
         if (current != shown) typed.clear(); // by the mouse or an arrow
+        if (typed.isEmpty() && key == u" ") return -1;
         int found = find(typed + key, 0);
         if (found >= 0)
             typed += key;
-        else if (atOnce && key != u" " && !typed.isEmpty() && typed.compare(key, Qt::CaseInsensitive) != 0)
+        else if (atOnce && !typed.isEmpty() && typed.compare(key, Qt::CaseInsensitive) != 0)
             found = current;
-        else
+        else if (key != u" ")
             found = find(typed = key, (current + 1) % std::max(count(), 1));
         shown = found < 0 ? current : found;
         return found;

@@ -250,12 +250,16 @@ TEST_F(TypingTest, AWordLeadsToTheFirstChoiceThatBeginsSoAndAnotherLetterToTheNe
     QApplication::setKeyboardInputInterval(moment);
 
     quint64 time = 1000;
-    for (const char key : {'m', 'i', 't'}) { // a slip, or short for something
-        QKeyEvent press(QEvent::KeyPress, 0, Qt::NoModifier, QString(QLatin1Char(key)));
-        press.setTimestamp(time += 50);
-        QApplication::sendEvent(Focus(), &press);
+    for (const auto& [typed, found] : {std::pair{"mit", 2}, {"misc pay", 3}, {"mics  pay", 3}, {"ta x", 4}}) {
+        time += 10000;
+        for (const char key : std::string(typed)) { // with slips and short forms
+            QKeyEvent press(QEvent::KeyPress, 0, Qt::NoModifier, QString(QLatin1Char(key)));
+            press.setTimestamp(time += 50);
+            QApplication::sendEvent(Focus(), &press);
+        }
+        EXPECT_EQ(pay.Kind.Index(), found) << typed;
+        pay.Kind.SetIndex(0);
     }
-    EXPECT_EQ(pay.Kind.Index(), 2);
 }
 
 TEST_F(TypingTest, WhatIsPastedIsOneValueOrRefused) {
