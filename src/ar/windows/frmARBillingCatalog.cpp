@@ -7,7 +7,7 @@
 
 frmARBillingCatalog::frmARBillingCatalog() : Window(QStringLiteral("Accounts Receivable - Billing Catalog")) {
     Items.setMinimumWidth(fontMetrics().averageCharWidth() * 146);
-    Division.List(Codes::Divisions).ShowName().Check([this] { return CheckDivision(); });
+    Division.Key().List(Codes::Divisions).ShowName().Check([this] { return CheckDivision(); });
     Class.Letters(CostClassLetters).List(Codes::Classes).Check([this] {
         if (Class.IsBlank() || !CostClassName(Class.Text()).isEmpty()) return true;
         return Refuse(QStringLiteral("Class %1 not on file.").arg(Class.Text()));
@@ -67,7 +67,7 @@ void frmARBillingCatalog::SetChanged(bool isChanged) {
 }
 
 void frmARBillingCatalog::UserChanged() {
-    if (Items.IsPending()) SetChanged(true);
+    SetChanged(true);
 }
 
 bool frmARBillingCatalog::Save() {

@@ -57,7 +57,7 @@ TEST_F(BillingCatalogTest, ChangesOfSeveralDivisionsAreSavedOrCancelledTogether)
 
     Click(window, "gridItems");
     Press(Qt::Key_Tab);
-    Type("Helper");
+    Type("H");
     Click(window, "btnCancel");
     ASSERT_TRUE(item.Read("=", BillingDivision, "CARP"));
     EXPECT_EQ(item.Name(), u"Carpenter");
