@@ -14,6 +14,7 @@
 frmARRecurringInvoice::frmARRecurringInvoice() : InvoiceWindow(QStringLiteral("Recurring Invoice")) {
     Edits(Invoice);
     KeptKeys = 1;
+    StartsAt = &Customer; // most have but one
     Terms.setMinimumWidth(fontMetrics().averageCharWidth() * 72); // room for the accounts' names
     Customer.Key()
         .List(Codes::Customers)

@@ -176,6 +176,7 @@ TEST_F(RecurringTest, ATemplateIsSavedAsAWholeOrNotAtAll) {
     AddCustomer("12");
     Click(window, "btnSave");
     EXPECT_EQ(ControlInfo().ARCashAccount(), Receivable);
+    EXPECT_EQ(Focus()->objectName(), u"fldCustomer");
     clsARRecurringInvoice stored;
     ASSERT_TRUE(stored.Read("=", "12", "RENT"));
     EXPECT_EQ(stored.Group(), u"MONTHLY");
