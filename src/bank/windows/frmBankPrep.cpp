@@ -202,6 +202,7 @@ void frmBankPrep::Add() {
     accounts.push_back(std::make_unique<BankAccount>());
     accounts.back()->Typed.Name = name;
     list->addItem(name);
+    list->setCurrentRow(list->count() - 1); // else what is typed next would replace the account that is shown
 }
 
 void frmBankPrep::Delete() {

@@ -190,7 +190,6 @@ TEST_F(BankWindowsTest, ANewBankAccountIsStoredWhenItsReconciliationBegins) {
     Click(accounts, "btnDelete");
     Click(accounts, "btnAdd");
     QAbstractItemView& list = List(accounts, "lstAccounts");
-    ClickCell(list, 1, 0);
     EXPECT_EQ(Shown(accounts, "fldName"), u"New account 2");
     TypeIn(accounts, "fldName", "Checking account");
     for (const auto& [field, text] : {std::pair{"fldCash", "10100"},
