@@ -47,6 +47,7 @@ void TimeCardLines::SetUpCraftAndDay() {
             for (const QString& name : WeekdayField::Names()) days.append({name, {}});
             return days;
         })
+        .MayBeNew() // else T would be Tuesday
         .Check([this] {
             const QString day = columns.Day.Text().trimmed();
             if (day.isEmpty() || WeekdayField::Number(day) > 0) return true;

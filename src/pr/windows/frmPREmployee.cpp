@@ -254,6 +254,7 @@ void frmPREmployee::MakeStates() {
     });
     Status->Keys(KeyFilter::UpperCode)
         .List([this] { return RulesOf(State->Text()).Statuses; })
+        .MayBeNew()       // else M would be the first of several for the married
         .Default([this] { // beside "TE" there is often but one
             const CodeList& statuses = RulesOf(State->Text()).Statuses;
             return statuses.size() == 2 ? statuses.first().Code : QString();

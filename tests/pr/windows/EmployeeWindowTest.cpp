@@ -379,6 +379,9 @@ TEST_F(EmployeeWindow, AStatusThatOlderBooksLackIsAskedForWhereTheStateOffersSev
     comeOver("CA");
     User.Expect("Please enter a state filing status for this employee in CA.");
     EXPECT_FALSE(change("Ann"));
+    Type("m\t"); // there are two for the married
+    User.Expect("Please choose a marital status from the list.");
+    Click(window, "btnSave");
     Type("m1\t");
     Picture(window, QStringLiteral("employee-status"));
     Click(window, "btnSave");

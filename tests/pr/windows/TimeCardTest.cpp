@@ -108,8 +108,8 @@ TEST_F(PayrollWindowsTest, HoursAreTypedByKeyboardAlone) {
         Picture(add, "addcraft");
         Click(add, "btnOK");
     });
-    User.Expect("\"Thr\" is not a day of the week.");
-    Keys({"MASN", "Thr"});
+    User.Expect("\"t\" is not a day of the week.");
+    Keys({"MASN", "t"});
     Keys({"tu"});
     Picture(window, "timecard-variable");
     User.Expect("Save this entry?", AnswerYes);
