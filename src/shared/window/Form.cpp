@@ -3,6 +3,7 @@
 #include "shared/Session.h"
 #include "shared/window/EntryGrid.h"
 #include "shared/window/ReportWindow.h"
+#include "shared/window/TypedSearch.h"
 #include "shared/window/Window.h"
 #include <QCheckBox>
 #include <QDir>
@@ -404,7 +405,7 @@ class ChoiceBox : public QComboBox {
 public:
     explicit ChoiceBox(QWidget* parent) : QComboBox(parent) { setFocusPolicy(Qt::StrongFocus); }
     void showPopup() override {
-        typed.clear();
+        search.Restart();
         view()->installEventFilter(this);
         QComboBox::showPopup();
     }
@@ -412,9 +413,10 @@ public:
 protected:
     bool eventFilter(QObject* list, QEvent* event) override {
         if (event->type() != QEvent::KeyPress) return QComboBox::eventFilter(list, event);
-        const int found = Sought(static_cast<QKeyEvent&>(*event), view()->currentIndex().row());
-        if (found >= 0) view()->setCurrentIndex(model()->index(found, 0));
-        return found >= 0;
+        const std::optional<int> found =
+            search.Row(static_cast<QKeyEvent&>(*event), *model(), view()->currentIndex().row());
+        if (found) view()->setCurrentIndex(model()->index(*found, 0));
+        return found.has_value();
     }
     void wheelEvent(QWheelEvent* event) override { event->ignore(); }
     void keyPressEvent(QKeyEvent* event) override {
@@ -432,56 +434,20 @@ protected:
         case Qt::Key_End:
             return event->ignore();
         default:
-            const int found = Sought(*event, currentIndex());
-            if (found < 0) return QComboBox::keyPressEvent(event);
+            const std::optional<int> found = search.Row(*event, *model(), currentIndex());
+            if (!found) return QComboBox::keyPressEvent(event);
             if (found == currentIndex()) return;
-            setCurrentIndex(found);
-            Q_EMIT activated(found);
+            setCurrentIndex(*found);
+            Q_EMIT activated(*found);
         }
     }
     void focusInEvent(QFocusEvent* event) override {
-        typed.clear();
+        search.Enter(*event);
         QComboBox::focusInEvent(event);
     }
 
 private:
-    // What is typed leads to the first entry that begins so, however slowly, else to the first whose words do: "misc pay".
-    // A letter that doesn't go on from it leads to the next entry that begins with that letter, unless it comes at once:
-    // "matl" is Material, not Labor. -1: none; a blank opens the list then.
-    int Sought(const QKeyEvent& event, int current) {
-        const QString key = event.text();
-        if (key.isEmpty() || !key[0].isPrint() ||
-            event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier))
-            return -1;
-        const auto find = [this](const QString& beginning, int from) {
-            for (const char* blank : {" ", "\\S* +"}) {
-                const QString words = QRegularExpression::escape(beginning).replace(QStringLiteral("\\ "),
-                                                                                    QLatin1String(blank));
-                const QModelIndexList found =
-                    model()->match(model()->index(from, 0), Qt::DisplayRole, u'^' + words, 1,
-                                   Qt::MatchRegularExpression | Qt::MatchWrap);
-                if (!found.isEmpty()) return found.first().row();
-            }
-            return -1;
-        };
-        const quint64 pressed = event.timestamp(); // 0: not told
-        const bool atOnce = pressed && qint64(pressed - lastPressed) < QApplication::keyboardInputInterval();
-        lastPressed = pressed;
-        if (current != shown) typed.clear(); // by the mouse or an arrow
-        if (typed.isEmpty() && key == u" ") return -1;
-        int found = find(typed + key, 0);
-        if (found >= 0)
-            typed += key;
-        else if (atOnce && !typed.isEmpty() && typed.compare(key, Qt::CaseInsensitive) != 0)
-            found = current;
-        else if (key != u" ")
-            found = find(typed = key, (current + 1) % std::max(count(), 1));
-        shown = found < 0 ? current : found;
-        return found;
-    }
-    QString typed;
-    int shown = -1; // the entry to which that has led
-    quint64 lastPressed = 0;
+    TypedSearch search;
 };
 
 } // namespace

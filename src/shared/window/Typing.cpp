@@ -161,14 +161,28 @@ void TypingEdit::keyPressEvent(QKeyEvent* event) {
     const QString typed = event->text();
     const bool isText = !typed.isEmpty() && typed[0].isPrint() &&
                         !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
-    if (!isText) return QLineEdit::keyPressEvent(event);
+    const bool wasCompleted = std::exchange(isCompleted, false);
+    if (!isText) {
+        // An account has to exist, so the last digit goes as well as what was completed after it.
+        if (event->key() == Qt::Key_Backspace && wasCompleted && rules->Filter == KeyFilter::Digits)
+            cursorBackward(true);
+        return QLineEdit::keyPressEvent(event);
+    }
     const QString accepted =
         rules->Accepted(*event, text().left(hasSelectedText() ? selectionStart() : cursorPosition()));
-    if (accepted.isEmpty()) {
+    isWord = !rules->Letters.isEmpty() && typed[0].isLetter() && !text().isEmpty() && !hasSelectedText() &&
+             (isWord || accepted.isEmpty()); // "material" is M, not the L at its end
+    if (accepted.isEmpty() || isWord) {
         QApplication::beep();
         return;
     }
     if (!rules->Letters.isEmpty()) selectAll();
+    if (rules->Filter == KeyFilter::UpperCode && !hasSelectedText() && text().startsWith(u' ')) {
+        // The blanks before a number would leave no room for a further digit.
+        const int fromEnd = int(text().size()) - cursorPosition();
+        setText(text().trimmed());
+        setCursorPosition(int(text().size()) - fromEnd);
+    }
     QKeyEvent taken(QEvent::KeyPress, event->key(), event->modifiers(), accepted);
     QLineEdit::keyPressEvent(&taken);
     Complete();
@@ -238,6 +252,7 @@ void TypingEdit::Complete() {
     }
     if (completed.size() <= typed.size() || (digits && matches > 1) || (rules->Known && rules->Known(typed)))
         return;
+    isCompleted = true;
     setText(completed);
     setSelection(int(text().size()), int(typed.size() - text().size())); // the cursor stays where it was
     Q_EMIT textEdited(text());
@@ -252,6 +267,7 @@ void TypingEdit::mouseDoubleClickEvent(QMouseEvent* event) {
 
 void TypingEdit::focusInEvent(QFocusEvent* event) {
     codes.reset();
+    isCompleted = isWord = false;
     clickedInto = event->reason() == Qt::MouseFocusReason;
     QLineEdit::focusInEvent(event);
     const bool isBack = event->reason() == Qt::ActiveWindowFocusReason ||
@@ -279,7 +295,7 @@ void TypingEdit::mouseReleaseEvent(QMouseEvent* event) {
     QLineEdit::mouseReleaseEvent(event);
     // The click that enters a field selects its text, unless it has selected a part.
     if ((rules && rules->IsWhole() ? ClickSelects : clickedInto) && !hasSelectedText()) selectAll();
-    clickedInto = ClickSelects = false;
+    clickedInto = ClickSelects = isCompleted = isWord = false;
 }
 
 namespace {
@@ -295,22 +311,18 @@ public:
 
 } // namespace
 
-void CodeTree::keyboardSearch(const QString& typed) {
-    const bool goesOn =
-        lastTyped.isValid() && lastTyped.elapsed() < QApplication::keyboardInputInterval() * 3;
-    sought = goesOn ? sought + typed : typed;
-    lastTyped.start();
-    for (int column = 0; column < columnCount(); ++column)
-        for (int row = 0; row < topLevelItemCount(); ++row)
-            if (topLevelItem(row)->text(column).trimmed().startsWith(sought, Qt::CaseInsensitive))
-                return setCurrentItem(topLevelItem(row));
-    QApplication::beep();
-}
-
 void CodeTree::keyPressEvent(QKeyEvent* event) {
     const bool moves = event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown;
     IsTouched |= moves || event->key() < Qt::Key_Escape; // not on the way out, by Enter for one
-    QTreeWidget::keyPressEvent(event);
+    const std::optional<int> row = search.Row(*event, *model(), currentIndex().row());
+    if (!row) return QTreeWidget::keyPressEvent(event);
+    QTreeWidgetItem* found = topLevelItem(*row);
+    if (!found || !found->isSelected()) setCurrentItem(found);
+}
+
+void CodeTree::focusInEvent(QFocusEvent* event) {
+    search.Enter(*event);
+    QTreeWidget::focusInEvent(event);
 }
 
 void CodeTree::mousePressEvent(QMouseEvent* event) {

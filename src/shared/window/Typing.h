@@ -208,6 +208,8 @@ private:
     int characters = 0;
     bool fills = false;
     bool clickedInto = false; // the words in it
+    bool isCompleted = false; // by the last key
+    bool isWord = false;      // that is typed where one letter is taken
     struct {
         QString Text;
         int Start = -1, Length = 0;

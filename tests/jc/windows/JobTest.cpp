@@ -125,7 +125,7 @@ TEST_F(JobTest, WhatPayablesPostedKeepsItsKeyAndStays) {
         User.Expect("You cannot delete it here.");
         Press(Qt::Key_Delete, Qt::ControlModifier);
         details.GoToNewRow();
-        TypeRow({"M", "BOB", "Doors"});
+        TypeRow({"material", "BOB", "Doors"});
         Press(Qt::Key_Backtab);
         Press(Qt::Key_Backtab);
         TypeRow({"ACE", "", "1", "", "", "9"});

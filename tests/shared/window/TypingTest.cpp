@@ -1,6 +1,7 @@
 #include "TwoUsers.h"
 #include "Windows.h"
 #include "shared/clsLock.h"
+#include "shared/window/FormParts.h"
 
 namespace {
 
@@ -76,6 +77,21 @@ private:
         Note.SetText(QStringLiteral("As quoted"));
         SetChanged();
         return true;
+    }
+};
+
+// Types letters at the times at which a person does.
+struct TypistsHand {
+    quint64 Time = 1000, Pace = 50;
+    void Type(const char* letters) {
+        Time += 10000;
+        for (const char letter : std::string(letters)) {
+            Time += letter == '~' ? 5000 : Pace;
+            if (letter == '~') continue;
+            QKeyEvent press(QEvent::KeyPress, 0, Qt::NoModifier, QString(QLatin1Char(letter)));
+            press.setTimestamp(Time);
+            QApplication::sendEvent(Focus(), &press);
+        }
     }
 };
 
@@ -212,6 +228,16 @@ TEST_F(TypingTest, TheBeginningOfACodeIsCompletedButNoNumberThatMayStandAlone) {
         Press(Qt::Key_Tab);
         EXPECT_EQ(Shown(*window, c.Field), QString::fromLatin1(c.Taken)) << c.Typed;
     }
+    TypeIn(*window, "fldVendor", "1");
+    Press(Qt::Key_Tab);
+    window->Vendor.Focus();
+    Press(Qt::Key_End);
+    Type("0");
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(Shown(*window, "fldVendor"), u"    10");
+    TypeIn(*window, "fldAccount", "101");
+    Press(Qt::Key_Backspace);
+    EXPECT_EQ(Shown(*window, "fldAccount"), u"10");
 }
 
 TEST_F(TypingTest, AWordLeadsToTheFirstChoiceThatBeginsSoAndAnotherLetterToTheNextOne) {
@@ -249,17 +275,52 @@ TEST_F(TypingTest, AWordLeadsToTheFirstChoiceThatBeginsSoAndAnotherLetterToTheNe
     EXPECT_EQ(pay.Kind.Index(), 3);
     QApplication::setKeyboardInputInterval(moment);
 
-    quint64 time = 1000;
-    for (const auto& [typed, found] : {std::pair{"mit", 2}, {"misc pay", 3}, {"mics  pay", 3}, {"ta x", 4}}) {
-        time += 10000;
-        for (const char key : std::string(typed)) { // with slips and short forms
-            QKeyEvent press(QEvent::KeyPress, 0, Qt::NoModifier, QString(QLatin1Char(key)));
-            press.setTimestamp(time += 50);
-            QApplication::sendEvent(Focus(), &press);
-        }
+    TypistsHand hand;
+    for (const auto& [typed, found] : {std::pair{"mit", 2}, // slips and short forms
+                                       {"misc pay", 3},
+                                       {"mics  pay", 3},
+                                       {"ta x", 4},
+                                       {"t\bm", 2},
+                                       {"misc d\bp", 3},
+                                       {"ded", 2}}) {
+        hand.Type(typed);
         EXPECT_EQ(pay.Kind.Index(), found) << typed;
         pay.Kind.SetIndex(0);
     }
+    hand.Pace = 700;
+    for (const char* typed : {"misqc p", "mjisc p"}) {
+        hand.Type(typed);
+        EXPECT_EQ(pay.Kind.Index(), 3) << typed;
+        pay.Kind.SetIndex(0);
+    }
+}
+
+TEST_F(TypingTest, AnOpenedListIsSearchedAsAChoiceIs) {
+    class frmItems : public Window {
+    public:
+        frmItems() : Window(QStringLiteral("Items")) { Items.Show({{"DUES", "Union"}, {"LOAN", "Truck"}}); }
+        TwoLists Items{Body(), "All", "Chosen"};
+    };
+    TypistsHand hand;
+    window->OpenKey({QStringLiteral("5")});
+    for (const auto& [typed, found] : {std::pair{"lot~1a", "LOT1A"}, // "~": a look at the bill
+                                       {"lot~201", "201005"},
+                                       {"10~12a", "12A"},
+                                       {"lot1a\b2", "LOT12"}}) {
+        window->Vendor.SetText({});
+        window->Vendor.Focus();
+        Press(Qt::Key_F2);
+        hand.Type(typed);
+        Press(Qt::Key_Return);
+        EXPECT_EQ(window->Vendor.Text().trimmed(), QLatin1String(found)) << typed;
+    }
+    frmItems& items = OpenWindow<frmItems>();
+    Settle();
+    for (const char* item : {"dues", "loan"}) {
+        hand.Type(item);
+        PressAlt(Qt::Key_A);
+    }
+    EXPECT_EQ(items.Items.Chosen(), (QStringList{"DUES", "LOAN"}));
 }
 
 TEST_F(TypingTest, WhatIsPastedIsOneValueOrRefused) {
