@@ -413,10 +413,8 @@ public:
 protected:
     bool eventFilter(QObject* list, QEvent* event) override {
         if (event->type() != QEvent::KeyPress) return QComboBox::eventFilter(list, event);
-        const std::optional<int> found =
-            search.Row(static_cast<QKeyEvent&>(*event), *model(), view()->currentIndex().row());
-        if (found) view()->setCurrentIndex(model()->index(*found, 0));
-        return found.has_value();
+        return search.Take(static_cast<QKeyEvent&>(*event), *model(), view()->currentIndex().row(),
+                           [this](int row) { view()->setCurrentIndex(model()->index(row, 0)); });
     }
     void wheelEvent(QWheelEvent* event) override { event->ignore(); }
     void keyPressEvent(QKeyEvent* event) override {
@@ -434,11 +432,12 @@ protected:
         case Qt::Key_End:
             return event->ignore();
         default:
-            const std::optional<int> found = search.Row(*event, *model(), currentIndex());
-            if (!found) return QComboBox::keyPressEvent(event);
-            if (found == currentIndex()) return;
-            setCurrentIndex(*found);
-            Q_EMIT activated(*found);
+            const auto goTo = [this](int row) {
+                if (row == currentIndex()) return;
+                setCurrentIndex(row);
+                Q_EMIT activated(row);
+            };
+            if (!search.Take(*event, *model(), currentIndex(), goTo)) QComboBox::keyPressEvent(event);
         }
     }
     void focusInEvent(QFocusEvent* event) override {

@@ -16,10 +16,14 @@ static int Beginning(const QAbstractItemModel& list, const QString& typed, int f
     return Matching(list, u'^' + QRegularExpression::escape(typed), from);
 }
 
+static bool IsMidst(const QAbstractItemModel& list, const QString& typed) {
+    return list.columnCount() == 1 && Beginning(list, typed.left(1)) < 0;
+}
+
 static int Find(const QAbstractItemModel& list, const QString& typed, int from = 0) {
     if (const int found = Beginning(list, typed, from); found >= 0) return found;
     const QString text = QRegularExpression::escape(typed);
-    if (Beginning(list, typed.left(1)) < 0) return Matching(list, QStringLiteral("\\s") + text, from);
+    if (IsMidst(list, typed)) return Matching(list, QStringLiteral("\\b") + text, from);
     return Matching(list, u'^' + QString(text).replace(QStringLiteral("\\ "), QStringLiteral("\\S* +")),
                     from);
 }
@@ -28,62 +32,63 @@ void TypedSearch::Enter(const QFocusEvent& event) {
     if (event.reason() != Qt::ActiveWindowFocusReason) Restart();
 }
 
-std::optional<int> TypedSearch::Row(const QKeyEvent& key, const QAbstractItemModel& list, int current) {
+bool TypedSearch::Take(const QKeyEvent& key, const QAbstractItemModel& list, int current,
+                       const std::function<void(int row)>& goTo) {
     const QString letter = key.text();
     if (steps.isEmpty() || !steps.last().Found.isValid() || steps.last().Found.row() != current) {
         steps = {{QString(), list.index(current, 0)}}; // moved by the mouse or an arrow, or taken away
         recent.clear();
     }
     if (letter == u"\b") {
-        if (steps.size() == 1) return {};
-        steps.removeLast();
+        if (steps.size() > 1) steps.removeLast();
         lastPressed = 0;
-        return steps.last().Found.row();
+        if (const int former = steps.last().Found.row(); former != current) goTo(former);
+        return true;
     }
     if (letter.isEmpty() || !letter[0].isPrint() ||
         key.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier))
-        return {};
+        return false;
 
-    const qint64 moment = QApplication::keyboardInputInterval();
+    QString typed = steps.last().Typed;
+    const qint64 pause = 3 * QApplication::keyboardInputInterval();
+    const qint64 moment = list.columnCount() > 1 ? pause : pause / 3; // codes are read off a paper
     const qint64 waited = key.timestamp() ? qint64(key.timestamp() - lastPressed) : 1'000'000; // not told
-    const bool atOnce = waited < std::max(moment, 2 * pace), isRecent = atOnce || waited < 3 * moment;
+    const bool isRecent = waited < std::max(pause, 2 * pace);
+    const bool atOnce = waited < std::max(moment, 2 * pace);
     pace = !isRecent ? 0 : pace ? (pace + waited) / 2 : waited;
     lastPressed = key.timestamp();
     if (!isRecent) recent.clear();
 
-    QString typed = steps.last().Typed;
-    int found = current;
+    int found = -1;
     if (letter == u" ") { // parts words
         if (typed.isEmpty() || (!atOnce && Find(list, typed + letter) < 0))
-            return {}; // opens a list or marks a row
-        if (const int next = Beginning(list, typed + letter); next >= 0) found = next;
+            return false; // opens a list or marks a row
+        found = Beginning(list, typed + letter);
         if (!typed.endsWith(letter)) typed += letter;
         recent += letter;
-        steps.append({typed, list.index(found, 0)});
-        return found;
-    }
-    // What was typed since a pause may be the whole word, and a single letter that has led elsewhere a slip.
-    QStringList beginnings{typed};
-    if (!recent.isEmpty() && recent.size() < typed.size()) beginnings << recent;
-    if (isRecent && typed.size() == 1) beginnings << steps.at(steps.size() - 2).Typed;
-    int next = -1;
-    QString word;
-    for (const QString& beginning : beginnings)
-        if (next < 0 && (!beginning.isEmpty() || typed.isEmpty()))
-            next = Find(list, word = beginning + letter);
-    if (next >= 0) {
-        recent += letter;
-    } else if (!atOnce || typed.isEmpty() || typed.compare(letter, Qt::CaseInsensitive) == 0) {
-        next = Find(list, word = letter, (current + 1) % std::max(list.rowCount(), 1));
-        recent = letter;
-        pace = 0;
-    }
-    if (next < 0) {
-        QApplication::beep();
     } else {
-        typed = word;
-        found = next;
+        // What was typed since a pause may be the whole word, and a single letter that has led elsewhere a slip.
+        QStringList beginnings{typed};
+        if (!recent.isEmpty() && recent != typed) beginnings << recent;
+        if (isRecent && typed.size() == 1) beginnings << steps.at(steps.size() - 2).Typed;
+        QString word;
+        for (const QString& beginning : beginnings)
+            if (found < 0 && (!beginning.isEmpty() || typed.isEmpty()))
+                found = Find(list, word = beginning + letter);
+        if (found >= 0) {
+            typed = word;
+            recent += letter;
+        } else if (atOnce && !typed.isEmpty() && typed.compare(letter, Qt::CaseInsensitive) != 0) {
+            if (waited > moment) recent = letter; // of somebody who types slowly
+        } else {
+            found = Find(list, letter, (current + 1) % std::max(list.rowCount(), 1));
+            typed = recent = letter;
+            pace = 0;
+        }
+        if (found < 0) QApplication::beep();
+        if (typed.size() < 3 && IsMidst(list, typed)) found = -1;
     }
-    steps.append({typed, list.index(found, 0)});
-    return found;
+    steps.append({typed, list.index(found < 0 ? current : found, 0)});
+    if (found >= 0) goTo(found);
+    return true;
 }

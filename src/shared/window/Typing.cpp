@@ -314,10 +314,8 @@ public:
 void CodeTree::keyPressEvent(QKeyEvent* event) {
     const bool moves = event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown;
     IsTouched |= moves || event->key() < Qt::Key_Escape; // not on the way out, by Enter for one
-    const std::optional<int> row = search.Row(*event, *model(), currentIndex().row());
-    if (!row) return QTreeWidget::keyPressEvent(event);
-    QTreeWidgetItem* found = topLevelItem(*row);
-    if (!found || !found->isSelected()) setCurrentItem(found);
+    const auto goTo = [this](int row) { setCurrentItem(topLevelItem(row)); };
+    if (!search.Take(*event, *model(), currentIndex().row(), goTo)) QTreeWidget::keyPressEvent(event);
 }
 
 void CodeTree::focusInEvent(QFocusEvent* event) {

@@ -282,13 +282,14 @@ TEST_F(TypingTest, AWordLeadsToTheFirstChoiceThatBeginsSoAndAnotherLetterToTheNe
                                        {"ta x", 4},
                                        {"t\bm", 2},
                                        {"misc d\bp", 3},
-                                       {"ded", 2}}) {
+                                       {"ded", 2},
+                                       {"amisc", 0}}) {
         hand.Type(typed);
         EXPECT_EQ(pay.Kind.Index(), found) << typed;
         pay.Kind.SetIndex(0);
     }
     hand.Pace = 700;
-    for (const char* typed : {"misqc p", "mjisc p"}) {
+    for (const char* typed : {"misqc p", "mjisc p", "ta~misc p"}) {
         hand.Type(typed);
         EXPECT_EQ(pay.Kind.Index(), 3) << typed;
         pay.Kind.SetIndex(0);
