@@ -203,6 +203,7 @@ void frmBankPrep::Add() {
     accounts.back()->Typed.Name = name;
     list->addItem(name);
     list->setCurrentRow(list->count() - 1); // else what is typed next would replace the account that is shown
+    Name.Focus();
 }
 
 void frmBankPrep::Delete() {

@@ -35,14 +35,14 @@ void TypedSearch::Enter(const QFocusEvent& event) {
 bool TypedSearch::Take(const QKeyEvent& key, const QAbstractItemModel& list, int current,
                        const std::function<void(int row)>& goTo) {
     const QString letter = key.text();
-    if (steps.isEmpty() || !steps.last().Found.isValid() || steps.last().Found.row() != current) {
-        steps = {{QString(), list.index(current, 0)}}; // moved by the mouse or an arrow, or taken away
-        recent.clear();
+    if (steps.isEmpty() || steps.last().Found != current) { // moved by the mouse or an arrow, or taken away
+        steps = {{QString(), current}};
+        lastPressed = 0;
     }
     if (letter == u"\b") {
         if (steps.size() > 1) steps.removeLast();
         lastPressed = 0;
-        if (const int former = steps.last().Found.row(); former != current) goTo(former);
+        if (steps.last().Found != current) goTo(steps.last().Found);
         return true;
     }
     if (letter.isEmpty() || !letter[0].isPrint() ||
@@ -88,7 +88,7 @@ bool TypedSearch::Take(const QKeyEvent& key, const QAbstractItemModel& list, int
         if (found < 0) QApplication::beep();
         if (typed.size() < 3 && IsMidst(list, typed)) found = -1;
     }
-    steps.append({typed, list.index(found < 0 ? current : found, 0)});
+    steps.append({typed, found < 0 ? current : found});
     if (found >= 0) goTo(found);
     return true;
 }

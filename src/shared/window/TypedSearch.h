@@ -1,7 +1,7 @@
 #pragma once
 
+#include <QAbstractItemModel>
 #include <QKeyEvent>
-#include <QPersistentModelIndex>
 #include <functional>
 
 // Leads to the row of a list that is typed there, however slowly: the first that begins so, else the first whose words
@@ -19,7 +19,7 @@ public:
 private:
     struct Step {
         QString Typed;
-        QPersistentModelIndex Found; // where that has led
+        int Found; // the row to which that has led
     };
     QList<Step> steps; // key by key
     QString recent;    // typed since a pause, and perhaps a word of its own

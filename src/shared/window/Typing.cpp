@@ -161,18 +161,21 @@ void TypingEdit::keyPressEvent(QKeyEvent* event) {
     const QString typed = event->text();
     const bool isText = !typed.isEmpty() && typed[0].isPrint() &&
                         !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
-    const bool wasCompleted = std::exchange(isCompleted, false);
     if (!isText) {
+        const bool takesOne = event->key() == Qt::Key_Backspace && !hasSelectedText();
+        if (takesOne || event->key() == Qt::Key_Backspace || event->key() == Qt::Key_Delete)
+            word.chop(takesOne ? 1 : word.size());
         // An account has to exist, so the last digit goes as well as what was completed after it.
-        if (event->key() == Qt::Key_Backspace && wasCompleted && rules->Filter == KeyFilter::Digits)
-            cursorBackward(true);
+        if (event->key() == Qt::Key_Backspace && isCompleted && hasSelectedText() &&
+            rules->Filter == KeyFilter::Digits)
+            setSelection(selectionStart() - 1, int(selectedText().size()) + 1);
         return QLineEdit::keyPressEvent(event);
     }
+    isCompleted = false;
     const QString accepted =
         rules->Accepted(*event, text().left(hasSelectedText() ? selectionStart() : cursorPosition()));
-    isWord = !rules->Letters.isEmpty() && typed[0].isLetter() && !text().isEmpty() && !hasSelectedText() &&
-             (isWord || accepted.isEmpty()); // "material" is M, not the L at its end
-    if (accepted.isEmpty() || isWord) {
+    if (!rules->Letters.isEmpty() && GoesOn(typed, !accepted.isEmpty())) return;
+    if (accepted.isEmpty()) {
         QApplication::beep();
         return;
     }
@@ -180,12 +183,39 @@ void TypingEdit::keyPressEvent(QKeyEvent* event) {
     if (rules->Filter == KeyFilter::UpperCode && !hasSelectedText() && text().startsWith(u' ')) {
         // The blanks before a number would leave no room for a further digit.
         const int fromEnd = int(text().size()) - cursorPosition();
-        setText(text().trimmed());
+        selectAll();
+        insert(text().trimmed());
         setCursorPosition(int(text().size()) - fromEnd);
     }
     QKeyEvent taken(QEvent::KeyPress, event->key(), event->modifiers(), accepted);
     QLineEdit::keyPressEvent(&taken);
     Complete();
+}
+
+// Where one letter is taken, a word counts as its first one: "materials" are M, neither L nor S. A second letter corrects
+// the first, unless some name begins so. What Backspace has taken comes back when its word goes on.
+bool TypingEdit::GoesOn(const QString& typed, bool isAccepted) {
+    if (hasSelectedText()) word.clear();
+    const QString longer = (word.isEmpty() ? text() : word) + typed;
+    const CodeAndName* meant = nullptr;
+    for (const CodeAndName& row : Listed()) {
+        QString initials;
+        for (const QString& part : row.Name.split(u' ', Qt::SkipEmptyParts)) initials += part[0];
+        for (const QString& name : {row.Name, initials}) // "co" is Change Order
+            if (longer.size() > 1 && name.startsWith(longer, Qt::CaseInsensitive)) meant = &row;
+    }
+    const bool corrects = text().isEmpty() || typed[0].isDigit() || (isAccepted && longer.size() == 2);
+    if (!meant && corrects) {
+        word = isAccepted ? typed : QString();
+        return false;
+    }
+    word = longer;
+    if (!meant) QApplication::beep();
+    if (meant && text().isEmpty()) {
+        setText(meant->Code);
+        Q_EMIT textEdited(text());
+    }
+    return true;
 }
 
 void TypingEdit::Paste(const QString& pasted) {
@@ -221,6 +251,12 @@ void TypingEdit::dropEvent(QDropEvent* event) {
     event->accept();
 }
 
+const CodeList& TypingEdit::Listed() {
+    if (!codes && !(rules->List && SayErrors([this] { codes = rules->List(); }, CaptionOver(this))))
+        codes.emplace(); // not asked for again at each key
+    return *codes;
+}
+
 // What is added is selected, so that typing on replaces it. What is on file as it was typed stays, also as a code
 // where the list is by name, and digits become no other ones: a new job 13 is neither 13B nor 130000, and LOT1 is not
 // LOT12. Only account numbers are completed, and of several none is taken for the one that was meant: a name that several
@@ -229,8 +265,6 @@ void TypingEdit::Complete() {
     const QString typed = text();
     if (!rules || !rules->List || typed.isEmpty() || cursorPosition() < typed.size()) return;
     if (typed.size() == 1) codes.reset(); // a refused text is typed anew
-    if (!codes && !SayErrors([this] { codes = rules->List(); }, CaptionOver(this)))
-        codes.emplace(); // not asked for again at each key
     const auto isNumber = [](const QString& code) {
         return std::all_of(code.begin(), code.end(), [](QChar c) { return c >= u'0' && c <= u'9'; });
     };
@@ -238,7 +272,7 @@ void TypingEdit::Complete() {
     const CodeAndName* found = nullptr;
     int matches = 0;
     QString completed;
-    for (const CodeAndName& row : *codes) {
+    for (const CodeAndName& row : Listed()) {
         for (const QString& known : {row.Code, row.Name, NameAlone(row)})
             if (known.trimmed().compare(typed, Qt::CaseInsensitive) == 0) return;
         if (!row.Code.startsWith(typed, Qt::CaseInsensitive) || (digits && !isNumber(row.Code))) continue;
@@ -267,7 +301,10 @@ void TypingEdit::mouseDoubleClickEvent(QMouseEvent* event) {
 
 void TypingEdit::focusInEvent(QFocusEvent* event) {
     codes.reset();
-    isCompleted = isWord = false;
+    if (event->reason() != Qt::ActiveWindowFocusReason) { // a look at another window
+        isCompleted = false;
+        word.clear();
+    }
     clickedInto = event->reason() == Qt::MouseFocusReason;
     QLineEdit::focusInEvent(event);
     const bool isBack = event->reason() == Qt::ActiveWindowFocusReason ||
@@ -295,7 +332,8 @@ void TypingEdit::mouseReleaseEvent(QMouseEvent* event) {
     QLineEdit::mouseReleaseEvent(event);
     // The click that enters a field selects its text, unless it has selected a part.
     if ((rules && rules->IsWhole() ? ClickSelects : clickedInto) && !hasSelectedText()) selectAll();
-    clickedInto = ClickSelects = isCompleted = isWord = false;
+    clickedInto = ClickSelects = isCompleted = false;
+    word.clear();
 }
 
 namespace {

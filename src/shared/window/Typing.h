@@ -202,14 +202,16 @@ protected:
 
 private:
     void ShowButton();
+    const CodeList& Listed();
+    bool GoesOn(const QString& typed, bool isAccepted); // the word
     const TypingRules* rules;
     std::optional<CodeList> codes; // the list, while the focus stays
     QAction* button = nullptr;
     int characters = 0;
     bool fills = false;
     bool clickedInto = false; // the words in it
-    bool isCompleted = false; // by the last key
-    bool isWord = false;      // that is typed where one letter is taken
+    bool isCompleted = false; // by the last letter
+    QString word;             // typed where one letter is taken
     struct {
         QString Text;
         int Start = -1, Length = 0;

@@ -88,7 +88,8 @@ struct TypistsHand {
         for (const char letter : std::string(letters)) {
             Time += letter == '~' ? 5000 : Pace;
             if (letter == '~') continue;
-            QKeyEvent press(QEvent::KeyPress, 0, Qt::NoModifier, QString(QLatin1Char(letter)));
+            QKeyEvent press(QEvent::KeyPress, letter == '\b' ? Qt::Key_Backspace : 0, Qt::NoModifier,
+                            QString(QLatin1Char(letter)));
             press.setTimestamp(Time);
             QApplication::sendEvent(Focus(), &press);
         }
@@ -322,6 +323,40 @@ TEST_F(TypingTest, AnOpenedListIsSearchedAsAChoiceIs) {
         PressAlt(Qt::Key_A);
     }
     EXPECT_EQ(items.Items.Chosen(), (QStringList{"DUES", "LOAN"}));
+}
+
+TEST_F(TypingTest, WhereOneLetterIsTakenAWordCountsAsItsFirst) {
+    class frmLetters : public Window {
+    public:
+        frmLetters() : Window(QStringLiteral("Letters")) {}
+        Entry& Class = Body().Text("fldClass", "Class").Letters("LMCOE").List([] {
+            return CodeList{
+                {"L", "Labor"}, {"M", "Material"}, {"C", "Change Order"}, {"O", "Other"}, {"E", "Equipment"}};
+        });
+        Entry& Side = Body().Text("fldSide", "Side").Letters("CD");
+    };
+    frmLetters& letters = OpenWindow<frmLetters>();
+    TypistsHand hand;
+    const auto type = [&hand](Entry& field, const char* typed) {
+        field.SetText({});
+        field.Focus();
+        hand.Type(typed);
+        return field.Text();
+    };
+    for (const quint64 pace : {50, 2000}) {
+        hand.Pace = pace;
+        for (const auto& [typed, letter] : {std::pair{"materials", "M"},
+                                            {"mat'l", "M"},
+                                            {"lm", "M"},
+                                            {"l\bm", "M"},
+                                            {"la\bm", "M"},
+                                            {"matr\berial", "M"},
+                                            {"labro\b\bor", "L"},
+                                            {"change order", "C"},
+                                            {"co", "C"}})
+            EXPECT_EQ(type(letters.Class, typed), QLatin1String(letter)) << typed << ' ' << pace;
+        EXPECT_EQ(type(letters.Side, "credit"), u"C");
+    }
 }
 
 TEST_F(TypingTest, WhatIsPastedIsOneValueOrRefused) {
