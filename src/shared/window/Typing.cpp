@@ -162,12 +162,13 @@ void TypingEdit::keyPressEvent(QKeyEvent* event) {
     const bool isText = !typed.isEmpty() && typed[0].isPrint() &&
                         !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
     if (!isText) {
-        const bool takesOne = event->key() == Qt::Key_Backspace && !hasSelectedText();
-        if (takesOne || event->key() == Qt::Key_Backspace || event->key() == Qt::Key_Delete)
-            word.chop(takesOne ? 1 : word.size());
+        const bool isBackspace = event->key() == Qt::Key_Backspace;
+        if (isBackspace && !hasSelectedText())
+            word.chop(1);
+        else if (isBackspace || event->key() == Qt::Key_Delete)
+            word.clear();
         // An account has to exist, so the last digit goes as well as what was completed after it.
-        if (event->key() == Qt::Key_Backspace && isCompleted && hasSelectedText() &&
-            rules->Filter == KeyFilter::Digits)
+        if (isBackspace && isCompleted && hasSelectedText() && rules->Filter == KeyFilter::Digits)
             setSelection(selectionStart() - 1, int(selectedText().size()) + 1);
         return QLineEdit::keyPressEvent(event);
     }
@@ -195,8 +196,7 @@ void TypingEdit::keyPressEvent(QKeyEvent* event) {
 // Where one letter is taken, a word counts as its first one: "materials" are M, neither L nor S. A second letter corrects
 // the first, unless some name begins so. What Backspace has taken comes back when its word goes on.
 bool TypingEdit::GoesOn(const QString& typed, bool isAccepted) {
-    if (hasSelectedText()) word.clear();
-    const QString longer = (word.isEmpty() ? text() : word) + typed;
+    const QString longer = (hasSelectedText() ? QString() : word.isEmpty() ? text() : word) + typed;
     const CodeAndName* meant = nullptr;
     for (const CodeAndName& row : Listed()) {
         QString initials;
@@ -204,7 +204,7 @@ bool TypingEdit::GoesOn(const QString& typed, bool isAccepted) {
         for (const QString& name : {row.Name, initials}) // "co" is Change Order
             if (longer.size() > 1 && name.startsWith(longer, Qt::CaseInsensitive)) meant = &row;
     }
-    const bool corrects = text().isEmpty() || typed[0].isDigit() || (isAccepted && longer.size() == 2);
+    const bool corrects = text().isEmpty() || typed[0].isDigit() || (isAccepted && longer.size() < 3);
     if (!meant && corrects) {
         word = isAccepted ? typed : QString();
         return false;

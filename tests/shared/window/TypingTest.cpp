@@ -356,6 +356,10 @@ TEST_F(TypingTest, WhereOneLetterIsTakenAWordCountsAsItsFirst) {
                                             {"co", "C"}})
             EXPECT_EQ(type(letters.Class, typed), QLatin1String(letter)) << typed << ' ' << pace;
         EXPECT_EQ(type(letters.Side, "credit"), u"C");
+        letters.Class.SetText(QStringLiteral("C"));
+        letters.Class.Focus();
+        hand.Type("o");
+        EXPECT_EQ(letters.Class.Text(), u"O");
     }
 }
 
