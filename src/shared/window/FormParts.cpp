@@ -259,6 +259,7 @@ QStringList TwoLists::Highlighted() const {
 }
 
 void TwoLists::Move(CodeTree* from, CodeTree* to) {
+    from->IsTouched = to->IsTouched = false;
     const QItemSelection selection = from->selectionModel()->selection();
     if (selection.isEmpty()) return;
     QList<bool> chosen(from->topLevelItemCount());
@@ -270,7 +271,6 @@ void TwoLists::Move(CodeTree* from, CodeTree* to) {
     for (qsizetype row = 0; row < rows.size(); ++row) (chosen[row] ? moved : staying).append(rows[row]);
     from->addTopLevelItems(staying);
     to->clearSelection();
-    from->IsTouched = to->IsTouched = false;
     const QTreeWidgetItem* last = moved.last();
     if (to == left) {
         moved += to->invisibleRootItem()->takeChildren();
@@ -282,6 +282,7 @@ void TwoLists::Move(CodeTree* from, CodeTree* to) {
 }
 
 void TwoLists::Shift(int step) {
+    right->IsTouched = false;
     const int count = right->topLevelItemCount();
     const int edge = step < 0 ? 0 : count - 1;
     if (count == 0 || right->topLevelItem(edge)->isSelected()) return;

@@ -24,7 +24,7 @@ static int Find(const QAbstractItemModel& list, const QString& typed, int from =
     if (const int found = Beginning(list, typed, from); found >= 0) return found;
     const QString text = QRegularExpression::escape(typed);
     if (IsMidst(list, typed)) return Matching(list, QStringLiteral("\\b") + text, from);
-    return Matching(list, u'^' + QString(text).replace(QStringLiteral("\\ "), QStringLiteral("\\S* +")),
+    return Matching(list, u'^' + QString(text).replace(QStringLiteral("\\ "), QStringLiteral("\\S*[ -]+")),
                     from);
 }
 
@@ -41,7 +41,7 @@ bool TypedSearch::Take(const QKeyEvent& key, const QAbstractItemModel& list, int
     }
     if (letter == u"\b") {
         if (steps.size() > 1) steps.removeLast();
-        lastPressed = 0;
+        lastPressed = steps.last().Typed.size() < 2 ? 0 : key.timestamp(); // the word goes on
         if (steps.last().Found != current) goTo(steps.last().Found);
         return true;
     }
@@ -70,11 +70,12 @@ bool TypedSearch::Take(const QKeyEvent& key, const QAbstractItemModel& list, int
         // What was typed since a pause may be the whole word, and a single letter that has led elsewhere a slip.
         QStringList beginnings{typed};
         if (!recent.isEmpty() && recent != typed) beginnings << recent;
-        if (isRecent && typed.size() == 1) beginnings << steps.at(steps.size() - 2).Typed;
+        if (const QString former = steps.value(steps.size() - 2).Typed;
+            isRecent && typed.size() == 1 && !former.isEmpty())
+            beginnings << former;
         QString word;
         for (const QString& beginning : beginnings)
-            if (found < 0 && (!beginning.isEmpty() || typed.isEmpty()))
-                found = Find(list, word = beginning + letter);
+            if (found < 0) found = Find(list, word = beginning + letter);
         if (found >= 0) {
             typed = word;
             recent += letter;

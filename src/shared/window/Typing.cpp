@@ -193,17 +193,21 @@ void TypingEdit::keyPressEvent(QKeyEvent* event) {
     Complete();
 }
 
+static const CodeAndName* Named(const CodeList& rows, const QString& beginning) {
+    for (const CodeAndName& row : rows) {
+        QString initials;
+        for (const QString& part : row.Name.split(u' ', Qt::SkipEmptyParts)) initials += part[0];
+        for (const QString& name : {row.Name, initials}) // "co" is Change Order
+            if (name.startsWith(beginning, Qt::CaseInsensitive)) return &row;
+    }
+    return nullptr;
+}
+
 // Where one letter is taken, a word counts as its first one: "materials" are M, neither L nor S. A second letter corrects
 // the first, unless some name begins so. What Backspace has taken comes back when its word goes on.
 bool TypingEdit::GoesOn(const QString& typed, bool isAccepted) {
     const QString longer = (hasSelectedText() ? QString() : word.isEmpty() ? text() : word) + typed;
-    const CodeAndName* meant = nullptr;
-    for (const CodeAndName& row : Listed()) {
-        QString initials;
-        for (const QString& part : row.Name.split(u' ', Qt::SkipEmptyParts)) initials += part[0];
-        for (const QString& name : {row.Name, initials}) // "co" is Change Order
-            if (longer.size() > 1 && name.startsWith(longer, Qt::CaseInsensitive)) meant = &row;
-    }
+    const CodeAndName* meant = longer.size() > 1 ? Named(Listed(), longer) : nullptr;
     const bool corrects = text().isEmpty() || typed[0].isDigit() || (isAccepted && longer.size() < 3);
     if (!meant && corrects) {
         word = isAccepted ? typed : QString();
@@ -350,6 +354,7 @@ public:
 } // namespace
 
 void CodeTree::keyPressEvent(QKeyEvent* event) {
+    if (!IsTouched) search.Restart(); // rows have been moved
     const bool moves = event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown;
     IsTouched |= moves || event->key() < Qt::Key_Escape; // not on the way out, by Enter for one
     const auto goTo = [this](int row) { setCurrentItem(topLevelItem(row)); };

@@ -283,6 +283,7 @@ TEST_F(TypingTest, AWordLeadsToTheFirstChoiceThatBeginsSoAndAnotherLetterToTheNe
                                        {"ta x", 4},
                                        {"t\bm", 2},
                                        {"misc d\bp", 3},
+                                       {"misc pax\bt", 3},
                                        {"ded", 2},
                                        {"amisc", 0}}) {
         hand.Type(typed);
@@ -301,7 +302,7 @@ TEST_F(TypingTest, AnOpenedListIsSearchedAsAChoiceIs) {
     class frmItems : public Window {
     public:
         frmItems() : Window(QStringLiteral("Items")) { Items.Show({{"DUES", "Union"}, {"LOAN", "Truck"}}); }
-        TwoLists Items{Body(), "All", "Chosen"};
+        TwoLists Items{Body(), "All", "Chosen", true};
     };
     TypistsHand hand;
     window->OpenKey({QStringLiteral("5")});
@@ -323,6 +324,13 @@ TEST_F(TypingTest, AnOpenedListIsSearchedAsAChoiceIs) {
         PressAlt(Qt::Key_A);
     }
     EXPECT_EQ(items.Items.Chosen(), (QStringList{"DUES", "LOAN"}));
+    Find(items, "lstSelected").setFocus();
+    for (const char* item : {"loan", "dues"}) {
+        hand.Time -= 10000; // at once
+        hand.Type(item);
+        PressAlt(Qt::Key_U);
+        EXPECT_EQ(items.Items.Chosen().first().toLower(), QLatin1String(item));
+    }
 }
 
 TEST_F(TypingTest, WhereOneLetterIsTakenAWordCountsAsItsFirst) {
