@@ -259,9 +259,10 @@ QStringList TwoLists::Highlighted() const {
 }
 
 void TwoLists::Move(CodeTree* from, CodeTree* to) {
-    from->IsTouched = to->IsTouched = false;
+    from->IsTouched = false;
     const QItemSelection selection = from->selectionModel()->selection();
-    if (selection.isEmpty()) return;
+    if (selection.isEmpty()) return; // what is highlighted in the other list still is
+    to->IsTouched = false;
     QList<bool> chosen(from->topLevelItemCount());
     for (const QItemSelectionRange& range : selection)
         std::fill(chosen.begin() + range.top(), chosen.begin() + range.bottom() + 1, true);

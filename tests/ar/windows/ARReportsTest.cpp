@@ -88,6 +88,12 @@ TEST_F(ARReportsTest, WhereNothingIsMovedTheRowsThatTheUserSelectedAreChosen) {
               u"C&ustomers: BAKER");
     EXPECT_EQ(choose([](QTreeWidget& list) {
                   Press(Qt::Key_Down);
+                  Click(*list.window(), "btnRemove"); // there is nothing to remove
+                  list.setFocus();
+              }),
+              u"C&ustomers: BAKER");
+    EXPECT_EQ(choose([](QTreeWidget& list) {
+                  Press(Qt::Key_Down);
                   Click(*list.window(), "btnAdd");
                   Find<QTreeWidget>(*list.window(), "lstSelected").selectAll();
                   Click(*list.window(), "btnRemove");
