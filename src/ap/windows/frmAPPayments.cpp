@@ -39,6 +39,7 @@ void frmAPPayments::SetUpPayments() {
                 return checks;
             },
             QStringLiteral("This vendor has no checks."))
+        .MayBeNew() // else 101, the first of a new checkbook, would be 1010
         .Size(9)
         .Check([this] { return CheckNumberTyped(); });
     Date.Skip(hasNoCheck)

@@ -9,6 +9,7 @@
 #include <QMessageBox>
 #include <QPlainTextEdit>
 #include <QProgressBar>
+#include <QProxyStyle>
 #include <QWindow>
 
 namespace {
@@ -207,7 +208,25 @@ static bool IsTakenByDate(QObject* receiver, const QEvent* event) {
     return taken;
 }
 
+namespace {
+
+// A maximized window keeps its title bar: in the menu bar its buttons would take the room of menus.
+class Look : public QProxyStyle {
+public:
+    using QProxyStyle::QProxyStyle;
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* more) const override {
+        return hint == SH_Workspace_FillSpaceOnMaximize
+                   ? 1
+                   : QProxyStyle::styleHint(hint, option, widget, more);
+    }
+};
+
+} // namespace
+
 Application::Application(int& argumentCount, char** arguments) : QApplication(argumentCount, arguments) {
+    const QString name = style()->name(); // the desktop's; Breeze has too little room for the windows
+    setStyle(new Look(name == u"breeze" ? QStringLiteral("fusion") : name));
     // Others can save whenever the program waits for its user, be it in a message, a dialog or a list.
     connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, this,
             &ReadLock::EndAll);

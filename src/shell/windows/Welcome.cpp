@@ -89,7 +89,8 @@ void Welcome::Adapt() {
             .arg(unit / 3)
             .arg(unit / 2);
     for (QToolButton* button : buttons) {
-        const QColor color = palette().color(button->isEnabled() ? QPalette::Highlight : QPalette::Mid);
+        const QColor color = palette().color(QPalette::Active, // also while another window is
+                                             button->isEnabled() ? QPalette::Highlight : QPalette::Mid);
         button->setIcon(ModuleIcon(button->property("menu").toString(), color, unit * 2));
         button->setIconSize(QSize(unit * 2, unit * 2));
         button->setFixedSize(fontMetrics().averageCharWidth() * 26, unit * 5);

@@ -124,13 +124,7 @@ void frmTW::AddItems(QMenu* menu, const QList<MenuItem>& items) {
 }
 
 void frmTW::MakeMenus() {
-    // Within a widget of its own it has no room to give up for the buttons of a maximized window.
-    auto* top = new QWidget;
-    auto* bar = new QMenuBar;
-    auto* row = new QHBoxLayout(top);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->addWidget(bar);
-    setMenuWidget(top);
+    QMenuBar* bar = menuBar();
     // The arrow to the menus that have no room is a picture in black on any desktop; a text has the menus' color.
     auto* more = bar->findChild<QToolButton*>();
     more->setIcon({});

@@ -54,6 +54,7 @@ protected:
 } // namespace
 
 TEST_F(PaymentsTest, AHandWrittenCheckIsEnteredWithItsInvoice) {
+    AddCheck(10501, "ACE", 50_usd); // begins as the new one does
     auto& invoice = OpenWindow<frmAPInvoice>();
     Settle();
     Keys({"ace", "123"});

@@ -205,6 +205,7 @@ TEST_F(ShellWindowsTest, AnotherArchiveFolderHidesNoMonthsUnasked) {
 }
 
 TEST_F(ShellWindowsTest, EveryCommandHasItsMenuItem) {
+    Main.menuBar(); // some desktops' styles ask for it, which makes a new one where none is
     for (const QString& name : KnownCommands())
         EXPECT_TRUE(Main.findChild<QAction*>(name)) << qPrintable(name);
     for (const auto* menu : Main.findChildren<QMenu*>()) {
