@@ -6,8 +6,5 @@ int main(int argumentCount, char** arguments) {
     testing::InitGoogleTest(&argumentCount, arguments);
     QLocale::setDefault(QLocale(QLocale::English, QLocale::UnitedStates)); // as the program does
     const Application application(argumentCount, arguments);
-    QFont font = QApplication::font();
-    font.setFamily(QStringLiteral("DejaVu Sans")); // else what fits would depend on the fonts installed
-    QApplication::setFont(font);
     return RUN_ALL_TESTS();
 }
