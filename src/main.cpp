@@ -9,10 +9,10 @@
 #include "shell/windows/frmCompany.h"
 #include "shell/windows/frmTW.h"
 #include <QCryptographicHash>
-#include <QDir>
 #include <QLocalServer>
 #include <QLocalSocket>
 #include <QLockFile>
+#include <QStandardPaths>
 #include <QTimer>
 #include <cstdio>
 
@@ -24,18 +24,15 @@ const char* const Usage =
     "BACKUP=NO         skips the backups that processes ask for\n\n"
     "Others on this computer can see what stands on a command line, the password included.\n";
 
-QString LockName() {
-    QDir().mkpath(SettingsFolder());
-    return SettingsFolder() + QStringLiteral("/running");
+QString ServerName() { // of this user at this desktop only
+    const QByteArray place = SettingsFolder().toUtf8() + qgetenv("DISPLAY") + qgetenv("WAYLAND_DISPLAY");
+    const QByteArray number = QCryptographicHash::hash(place, QCryptographicHash::Sha256);
+    return QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) +
+           QStringLiteral("/trestlewood-") + QString::fromLatin1(number.toHex().left(16));
 }
 
-QString ServerName() { // of this user only
-    const QByteArray folder = QCryptographicHash::hash(SettingsFolder().toUtf8(), QCryptographicHash::Sha256);
-    return QStringLiteral("trestlewood-") + QString::fromLatin1(folder.toHex().left(16));
-}
-
-// Lets one copy of the program run for a user; a second one brings the first one's window forward, and tells it which
-// company was asked for.
+// Lets one copy of the program run for a user at a desktop; a second one brings the first one's window forward, and tells
+// it which company was asked for. Where that window can't be seen, the log-in tells who is at work.
 class SingleCopy {
 public:
     explicit SingleCopy(int company);
@@ -43,23 +40,22 @@ public:
     void BringForward(frmTW* window); // whenever another copy is started
 
 private:
-    QLockFile lock;
     QLocalServer server;
     bool first;
 };
 
-SingleCopy::SingleCopy(int company) : lock(LockName()) {
-    lock.setStaleLockTime(0);
-    first = lock.tryLock(0) || lock.error() != QLockFile::LockFailedError;
+SingleCopy::SingleCopy(int company) {
+    QLockFile starting(ServerName() + QStringLiteral(".lock")); // by one click too many
+    starting.tryLock(2000);
+    QLocalSocket running;
+    running.connectToServer(ServerName());
+    first = !running.waitForConnected(2000);
     if (first) {
         QLocalServer::removeServer(ServerName());
         server.setSocketOptions(QLocalServer::UserAccessOption);
         server.listen(ServerName());
-    } else {
-        QLocalSocket running;
-        running.connectToServer(ServerName());
-        if (running.waitForConnected(2000) && running.write(QByteArray::number(company)) > 0)
-            running.waitForBytesWritten(2000);
+    } else if (running.write(QByteArray::number(company)) > 0) {
+        running.waitForBytesWritten(2000);
     }
 }
 

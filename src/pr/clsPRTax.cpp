@@ -110,13 +110,13 @@ bool clsPRTax::HasState(const QString& state) {
 
 QString clsPRTax::FederalYear() {
     if (!row.Init()) return {};
-    const QDate latest =
-        file->QueryValue(
-                QStringLiteral("SELECT max(\"Effective date\") FROM \"Payroll Taxes\" "
-                               "WHERE State = 'US' AND Variable LIKE 'ST%' AND \"Effective date\" <= ?"),
-                {postDate})
+    const QDate oldest = // one for each marital status
+        file->QueryValue(QStringLiteral("SELECT max(\"Effective date\") AS Latest FROM \"Payroll Taxes\" "
+                                        "WHERE State = 'US' AND Variable LIKE 'ST%' AND \"Effective date\" <= ? "
+                                        "GROUP BY Status ORDER BY Latest LIMIT 1"),
+                         {postDate})
             .ToDate();
-    return latest.isValid() ? QString::number(latest.year()) : QString();
+    return oldest.isValid() ? QString::number(oldest.year()) : QString();
 }
 
 bool clsPRTax::FindTaxRow(const QString& state, const QString& status, const QString& variable) {

@@ -114,7 +114,7 @@ QStringList OwnLines() {
 
 // What the session file of a user tells. It is neither locked nor kept open: on a Windows share (SMB) nobody else could
 // read it then, and when a computer is switched off the server would hold on to it for hours.
-// A file without lines is just being written, or a crash has kept it so: it counts as another computer's.
+// A file without lines is just being written, or stays so (StaysEmpty): it counts as another computer's.
 class SessionHolder {
 public:
     explicit SessionHolder(const QString& user) : file(SessionFileName(user)), lines(ReadLines(file)) {
@@ -246,6 +246,17 @@ void ShutOutOtherLocks() {
     if (books.IsReplaced()) books.Open(books.FileName());
 }
 
+// Linux may create a file on a share (SMB) and yet say that it was there. That one is nobody's, as is one that a crash has
+// left before its lines were written.
+bool StaysEmpty(const QString& file) {
+    for (int tries = 0; tries < 20; ++tries) {
+        LookAnew(file);
+        if (const QFileInfo found(file); !found.exists() || found.size() > 0) return false;
+        QThread::msleep(100);
+    }
+    return true;
+}
+
 // Of two who log in at the same moment, also on two computers, one can create the file.
 OpeningResult TakeSessionFile(const QString& user) {
     if (const SessionHolder former(user); !former.IsAtWork()) former.End();
@@ -253,16 +264,21 @@ OpeningResult TakeSessionFile(const QString& user) {
     const QStringList lines = OwnLines();
     const QByteArray text = lines.join(u'\n').toUtf8();
     QFile file(SessionFileName(user));
-    LookAnew(file.fileName()); // this computer may still know one that has just gone
-    if (file.open(QFile::WriteOnly | QFile::NewOnly)) {
+    const auto create = [&file] {
+        LookAnew(file.fileName()); // this computer may still know one that has just gone
+        return file.open(QFile::WriteOnly | QFile::NewOnly);
+    };
+    if (create() ||
+        (StaysEmpty(file.fileName()) && EndSessionIn(file.fileName(), {QString()}) && create())) {
         file.setPermissions(DataFilePermissions); // others remove it after a crash
-        if (file.write(text) == text.size() && ReachesDisk(file)) {
-            ownSessions[file.fileName()] = lines;
-            return {};
+        if (file.write(text) != text.size() || !ReachesDisk(file)) {
+            Discard(file);
+            return {Opened::Failed,
+                    QStringLiteral("The folder %1 cannot be written to.  The disk may be full.")
+                        .arg(QDir::toNativeSeparators(Session().DataPath))};
         }
-        Discard(file);
-        return {Opened::Failed, QStringLiteral("The folder %1 cannot be written to.  The disk may be full.")
-                                    .arg(QDir::toNativeSeparators(Session().DataPath))};
+        ownSessions[file.fileName()] = lines;
+        if (SessionHolder(user).IsThisProgram()) return {}; // else it was so slow that it was taken for nobody's
     }
     const SessionHolder holder(user);
     if (!holder.IsAtWork())

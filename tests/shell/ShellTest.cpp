@@ -131,7 +131,7 @@ TEST_F(ProgramTest, ASessionCountsWhileItsProgramRunsAndOfAnotherComputerUntilSo
         {"on a copy of this computer",
          {QStringLiteral("99999999"), program, QStringLiteral("copy"), number, start, {}},
          Opened::LoggedInElsewhere},
-        {"ended before it had written its lines", {QString()}, Opened::LoggedInElsewhere},
+        {"ended before it had written its lines", {QString()}, Opened::Yes},
     };
     for (const auto& [what, lines, result] : cases) {
         SCOPED_TRACE(what);

@@ -2,6 +2,7 @@
 
 #include "ap/APLibrary.h"
 #include "ap/clsAPCheck.h"
+#include "ap/clsAPVendor.h"
 #include "ap/windows/PayeeNames.h"
 #include "ap/windows/frmAPVoidCheck.h"
 #include "gl/GLBatch.h"
@@ -10,6 +11,7 @@
 #include "shared/report/clsReport.h"
 #include "shared/window/MainWindow.h"
 #include <QScrollBar>
+#include <set>
 
 frmAPEditChecks::frmAPEditChecks() : Window(QStringLiteral("Edit Checks")) {
     Grid.MayAdd = Grid.MayDelete = false;
@@ -88,13 +90,24 @@ void frmAPEditChecks::VoidChecks() {
     chosen.removeIf([&](int row) { return !MayVoidCheck(numberIn(row).toInt()); });
     if (chosen.isEmpty()) return;
     QStringList named;
-    for (int row : chosen)
+    std::set<int> years; // whose 1099s have this payment
+    for (int row : chosen) {
         named << QStringLiteral("Check %1, %2, %3")
                      .arg(numberIn(row), Grid.TextOf(row, Name), Grid.TextOf(row, Amount));
+        const APCheckChanges::Check& check = listed[numberIn(row).toInt()];
+        clsAPVendor vendor;
+        if (!check.Amount.IsZero() && check.Date.year() < ControlInfo().SysDate().year() &&
+            vendor.Read("=", check.Vendor) && vendor.Gets1099())
+            years.insert(check.Date.year());
+    }
+    QString forms;
+    for (const int year : years) forms += QStringLiteral("\nThe 1099s for %1").arg(year);
+    if (!years.empty()) forms.prepend(QStringLiteral("\n\nThis changes forms that you may have filed already:\n"));
     if (AppMsgBox(FirstLines(named.size() == 1
                                  ? QStringLiteral("You are voiding this check:")
                                  : QStringLiteral("You are voiding these %1 checks:").arg(named.size()),
-                             named),
+                             named) +
+                      forms,
                   OKCancel | InformationIcon, QStringLiteral("Void Check")) != AnswerOK)
         return;
     QList<QStringList> rows = Grid.Rows();

@@ -56,6 +56,7 @@ void frmARVoidReceipts::Load() {
 }
 
 void frmARVoidReceipts::VoidSelected() {
+    AskForDate(); // there is no field that would
     ProcessLock lock;
     if (!TakeOrAsk(lock, "M02S1F04", QStringLiteral("Could not void receipts.\n%1"), windowTitle())) return;
     const QList<QTreeWidgetItem*> selected = list->selectedItems();

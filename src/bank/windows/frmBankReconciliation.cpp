@@ -144,10 +144,13 @@ public:
 protected:
     void mousePressEvent(QMouseEvent* event) override {
         const QModelIndex index = indexAt(event->pos());
-        if (event->button() != Qt::LeftButton || index.column() != Mark)
-            return QTreeView::mousePressEvent(event);
+        marks = event->button() == Qt::LeftButton && index.column() == Mark;
+        if (!marks) return QTreeView::mousePressEvent(event);
         setCurrentIndex(index.siblingAtColumn(0));
         Toggled(index.row());
+    }
+    void mouseMoveEvent(QMouseEvent* event) override {
+        if (!marks) QTreeView::mouseMoveEvent(event); // a click that slips selects no rows
     }
     void mouseDoubleClickEvent(QMouseEvent* event) override {
         const QModelIndex index = indexAt(event->pos());
@@ -179,6 +182,7 @@ protected:
     }
 
 private:
+    bool marks = false; // the button is held down in the column CLR
     void FitFont() {
         const int character = fontMetrics().averageCharWidth();
         const int widths[] = {17, 13, 16, 7, 6, 40};

@@ -6,6 +6,7 @@
 #include <QDeadlineTimer>
 #include <QElapsedTimer>
 #include <QLabel>
+#include <QMdiSubWindow>
 #include <QMessageBox>
 #include <QPlainTextEdit>
 #include <QProgressBar>
@@ -175,14 +176,38 @@ private:
     const WaitPointer wait; // a single long step never shows the window
 };
 
+// The Window, its frame or the dialog in which a widget stands
+static QWidget* WindowOf(QObject* widget) {
+    auto* at = static_cast<QWidget*>(widget);
+    while (!at->isWindow() && !dynamic_cast<Window*>(at) && !qobject_cast<QMdiSubWindow*>(at))
+        at = at->parentWidget();
+    return at;
+}
+
 // Some desktops let Enter press every button and tick every box. In a Window that is said by the window.
 static bool IsForWindow(QObject* receiver, const QEvent* event) {
     if (event->type() != QEvent::KeyPress || !qobject_cast<QAbstractButton*>(receiver)) return false;
     const int key = static_cast<const QKeyEvent*>(event)->key();
-    if (key != Qt::Key_Return && key != Qt::Key_Enter) return false;
-    const auto* at = static_cast<const QWidget*>(receiver);
-    while (!at->isWindow() && !dynamic_cast<const Window*>(at)) at = at->parentWidget();
-    return dynamic_cast<const Window*>(at);
+    return (key == Qt::Key_Return || key == Qt::Key_Enter) && dynamic_cast<Window*>(WindowOf(receiver));
+}
+
+// The second click of a double click isn't meant for what the first one has opened or uncovered, such as the next question
+// or a menu.
+static bool IsStrayClick(QObject* receiver, const QEvent* event) {
+    static std::optional<QPointer<QWidget>> pressed; // by the click before; none: it has closed an open list
+    static bool isStray = false;                     // until the button is let go
+    if (!receiver->isWidgetType()) return false;
+    const bool isSecond = event->type() == QEvent::MouseButtonDblClick;
+    if (isSecond || event->type() == QEvent::MouseButtonPress) {
+        QWidget* window = WindowOf(receiver);
+        isStray = isSecond && pressed && *pressed != window;
+        const QPoint at = static_cast<const QMouseEvent*>(event)->position().toPoint();
+        const bool isBeside = !static_cast<QWidget*>(receiver)->rect().contains(at);
+        pressed = isBeside ? std::nullopt : std::optional<QPointer<QWidget>>(window);
+        return isStray;
+    }
+    if (event->type() == QEvent::MouseButtonRelease) return std::exchange(isStray, false);
+    return isStray && event->type() == QEvent::MouseMove;
 }
 
 // The menu's shortcut doesn't reach a dialog, whose question may name a place in the help.
@@ -237,7 +262,7 @@ bool Application::notify(QObject* receiver, QEvent* event) {
         SayErrors(CommandOf(QStringLiteral("mnuContents")));
         return true;
     }
-    if (IsTakenByDate(receiver, event)) return true;
+    if (IsStrayClick(receiver, event) || IsTakenByDate(receiver, event)) return true;
     // Tips show names, which may come from outside.
     if (auto* tip = event->type() == QEvent::Polish ? qobject_cast<QLabel*>(receiver) : nullptr;
         tip && tip->windowType() == Qt::ToolTip)

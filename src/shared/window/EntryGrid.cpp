@@ -213,6 +213,12 @@ EntryGrid::EntryGrid(Window* window, QWidget* parent)
     connect(verticalHeader(), &QHeaderView::sectionPressed, this, [this](int row) {
         if (this->window->Settle() && FinishCell() && Move(row) && row < rows.size()) selectRow(row);
     });
+    disconnect(verticalHeader(), &QHeaderView::sectionEntered, this, nullptr);
+    connect(verticalHeader(), &QHeaderView::sectionEntered, this, [this](int row) { // the cursor stays
+        if (!selectionModel()->selectedRows().isEmpty())
+            selectionModel()->select({table->index(CurrentRow(), 0), table->index(row, 0)},
+                                     QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+    });
     editor->setObjectName(QStringLiteral("cell"));
     editor->setFrame(false);
     editor->setFocusPolicy(Qt::ClickFocus);
@@ -685,7 +691,7 @@ bool EntryGrid::FinishCell() {
     if (editing) {
         if (const QString problem = cell.rules.Problem(editor->text()); !problem.isEmpty()) {
             window->Message(problem);
-            editor->setFocus(Qt::OtherFocusReason);
+            FocusHere();
             editor->selectAll();
             return false;
         }
@@ -711,7 +717,7 @@ bool EntryGrid::FinishCell() {
         if (!editing) StartEdit({}, false);
         editor->setText(CellText(column));
         editor->setModified(true);
-        editor->setFocus(Qt::OtherFocusReason);
+        FocusHere();
         editor->selectAll();
         return false;
     }

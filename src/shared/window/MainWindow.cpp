@@ -104,13 +104,16 @@ void GrowToFit(Window& window) {
 
 QList<Window*> OpenWindows() {
     QList<Window*> open;
-    for (const QPointer<Window>& window : std::as_const(openWindows))
-        if (window && window->isVisible()) open.append(window);
+    for (const QPointer<Window>& window : std::as_const(openWindows)) {
+        const auto* frame = window ? qobject_cast<QMdiSubWindow*>(window->parentWidget()) : nullptr;
+        const bool isMinimized = frame && frame->isVisible() && frame->isMinimized(); // that hides the window
+        if (window && (window->isVisible() || isMinimized)) open.append(window);
+    }
     openWindows.removeIf([](const QPointer<Window>& window) { return !window; });
     return open;
 }
 
-void BringForward(Window* window) {
+void BringForward(QWidget* window) {
     if (auto* frame = qobject_cast<QMdiSubWindow*>(window->parentWidget())) {
         if (frame->isMinimized()) frame->showNormal();
         if (frame->mdiArea()) frame->mdiArea()->setActiveSubWindow(frame);

@@ -46,7 +46,7 @@ private:
 // Opens a window in the main window, or brings forward the one that is open; each kind stands open once.
 void Open(Window* window); // takes it over
 QList<Window*> OpenWindows();
-void BringForward(Window* window);
+void BringForward(QWidget* window);
 template <class Kind, class... Arguments> Kind& OpenWindow(Arguments&&... arguments) {
     for (Window* window : OpenWindows())
         if (Kind* open = dynamic_cast<Kind*>(window)) {

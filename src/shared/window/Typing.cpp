@@ -75,7 +75,10 @@ QString TypingRules::Problem(const QString& typed) const {
     const QDate date = ParseDateEntry(typed);
     if (!date.isValid() && ParseDateEntry(typed + QStringLiteral("/2000")).isValid()) // 8/28
         return QStringLiteral("\"%1\" has no year.").arg(typed.trimmed());
-    const bool isSlip = date.isValid() && (date.year() < 1900 || date.year() > 2099); // 9/15/0010, 9/15/20100
+    // 9/15/0010, 9/15/20100, and 9/12/10 typed into another date: 09/9/12/10/2010
+    const bool isSlip =
+        date.isValid() && (date.year() < 1900 || date.year() > 2099 ||
+                           typed.contains(QRegularExpression(QStringLiteral("(\\d+\\D+){3}\\d"))));
     return isSlip || Formed(typed).isEmpty() ? QStringLiteral("\"%1\" is not a date.").arg(typed.trimmed())
                                              : QString();
 }
@@ -299,8 +302,10 @@ void TypingEdit::Complete() {
 void TypingEdit::mouseDoubleClickEvent(QMouseEvent* event) {
     if (rules && rules->Pick && Offer && !isReadOnly()) return Offer();
     QLineEdit::mouseDoubleClickEvent(event);
+    if (!rules || !rules->IsWhole()) return;
     // A "word" of $1,250.55 is the 1 alone, and typing over it would leave the rest.
-    if (rules && IsNumber(*rules)) selectAll();
+    selectAll();
+    ClickSelects = true;
 }
 
 void TypingEdit::focusInEvent(QFocusEvent* event) {
@@ -325,6 +330,18 @@ void TypingEdit::focusOutEvent(QFocusEvent* event) {
     QLineEdit::focusOutEvent(event);
 }
 
+// The hand moves a little while it clicks. Only a longer way selects a part, from where it began: the whole text
+// has been selected meanwhile.
+void TypingEdit::mouseMoveEvent(QMouseEvent* event) {
+    if (event->buttons() & Qt::LeftButton && SelectsAll()) {
+        const QPoint pressed = mapFromGlobal(event->points().first().globalPressPosition()).toPoint();
+        if (std::abs(event->position().x() - pressed.x()) < fontMetrics().averageCharWidth())
+            return selectAll();
+        setCursorPosition(cursorPositionAt(pressed));
+    }
+    QLineEdit::mouseMoveEvent(event);
+}
+
 void TypingEdit::mouseReleaseEvent(QMouseEvent* event) {
     if (event->button() == Qt::MiddleButton) {
         if (!QGuiApplication::clipboard()->supportsSelection()) return;
@@ -335,7 +352,7 @@ void TypingEdit::mouseReleaseEvent(QMouseEvent* event) {
     }
     QLineEdit::mouseReleaseEvent(event);
     // The click that enters a field selects its text, unless it has selected a part.
-    if ((rules && rules->IsWhole() ? ClickSelects : clickedInto) && !hasSelectedText()) selectAll();
+    if (SelectsAll() && !hasSelectedText()) selectAll();
     clickedInto = ClickSelects = isCompleted = false;
     word.clear();
 }
@@ -430,6 +447,11 @@ public:
     }
 
 protected:
+    // A click beside it. Qt closes only popups that don't scroll.
+    bool event(QEvent* event) override {
+        if (event->type() == QEvent::MouseButtonPress) close();
+        return CodeTree::event(event);
+    }
     void keyPressEvent(QKeyEvent* event) override {
         switch (event->key()) {
         case Qt::Key_Return:

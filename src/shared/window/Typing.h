@@ -196,12 +196,14 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
     void dropEvent(QDropEvent* event) override;
 
 private:
     void ShowButton();
+    bool SelectsAll() const { return rules && rules->IsWhole() ? ClickSelects : clickedInto; } // a click
     const CodeList& Listed();
     bool GoesOn(const QString& typed, bool isAccepted); // the word
     const TypingRules* rules;

@@ -17,6 +17,7 @@
 #include <QMenu>
 #include <QMenuBar>
 #include <QScrollBar>
+#include <QSessionManager>
 #include <QStatusBar>
 #include <QToolButton>
 
@@ -84,6 +85,7 @@ frmTW::frmTW() : area(new QMdiArea) {
     area->viewport()->installEventFilter(this);
     // The area keeps the scroll bars of a window that stood out of it.
     const auto fit = [this] {
+        welcome->lower(); // below minimized windows, which Qt lowers
         for (const QMdiSubWindow* window : area->subWindowList())
             if (window->isVisible()) return;
         for (QScrollBar* bar : {area->horizontalScrollBar(), area->verticalScrollBar()}) bar->setRange(0, 0);
@@ -95,6 +97,7 @@ frmTW::frmTW() : area(new QMdiArea) {
          {area->horizontalScrollBar(), area->verticalScrollBar()}) // moves all but the welcome
         connect(bar, &QScrollBar::valueChanged, welcome, [this] { welcome->move(0, 0); });
     connect(qApp, &QApplication::focusChanged, this, &frmTW::FollowFocus);
+    connect(qApp, &QGuiApplication::commitDataRequest, this, &frmTW::DesktopEnds);
     RestorePlace();
     Refresh();
 }
@@ -169,7 +172,7 @@ void frmTW::ListWindows(QMenu* menu) {
     for (QMdiSubWindow* window : open) {
         const QString title = window->windowTitle().replace(u'&', QStringLiteral("&&"));
         QAction* action = menu->addAction(QStringLiteral("&%1 %2").arg(++number).arg(title), this,
-                                          [this, window] { area->setActiveSubWindow(window); });
+                                          [window] { BringForward(window->widget()); });
         action->setCheckable(true);
         action->setChecked(window == area->activeSubWindow());
     }
@@ -184,6 +187,7 @@ bool frmTW::Run(const MenuItem& item) {
 bool frmTW::RunCommand(const MenuItem& item) {
     const QString name = QString::fromLatin1(item.Name);
     NoteActivity();
+    mayExit = false;
     ShowStatus({}); // what the window before it said last
     if (!MayUse(item)) return false;
     if (IsWork(item)) AskForDate();
@@ -343,9 +347,17 @@ void frmTW::Enter(int company, const QString& user, const QString& password) {
     if (!LogIn()) close();
 }
 
+// The desktop asks before it logs its user out, and closes the program when nobody objects.
+void frmTW::DesktopEnds(QSessionManager& desktop) {
+    if (Session().User.isEmpty() || !desktop.allowsInteraction()) return;
+    StartedAgain(0); // its questions are seen
+    mayExit = !QApplication::activeModalWidget() && CloseWindows();
+    if (!mayExit) desktop.cancel();
+}
+
 void frmTW::closeEvent(QCloseEvent* event) {
     event->ignore();
-    if (!Session().User.isEmpty() &&
+    if (!Session().User.isEmpty() && !mayExit &&
         AppMsgBox(QStringLiteral("Exit %1?").arg(ProgramTitle), YesNo | QuestionIcon) != AnswerYes)
         return;
     if (!CloseWindows()) return;

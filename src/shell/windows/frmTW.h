@@ -5,6 +5,7 @@
 
 class QLabel;
 class QMdiArea;
+class QSessionManager;
 class Welcome;
 struct MenuItem;
 
@@ -42,6 +43,7 @@ private:
     void AddItems(QMenu* menu, const QList<MenuItem>& items);
     void ListWindows(QMenu* menu);
     void FollowFocus();
+    void DesktopEnds(QSessionManager& desktop);
     void MakeStatusLine();
     bool LogIn(const CommandLine& wanted = {}); // false: the user leaves the program
     void Entered(bool askForDate);
@@ -53,5 +55,6 @@ private:
     QList<QMenu*> modules;
     QList<QMenu*> companyMenus; // of use only in a company
     QLabel *hint, *message, *date, *user;
+    bool mayExit = false; // without a question, since the desktop ends
 };
 frmTW* MainWindow(); // null before it is made
