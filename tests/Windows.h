@@ -67,6 +67,19 @@ inline void Click(QWidget& window, const char* name) {
     Settle();
 }
 
+// A click during which the hand moves, or the second one of a double click.
+inline void Slip(QWidget& widget, const QPoint& from, const QPoint& to, bool isSecond = false) {
+    if (isSecond)
+        QTest::mouseDClick(&widget, Qt::LeftButton, {}, from);
+    else
+        QTest::mousePress(&widget, Qt::LeftButton, {}, from);
+    Settle(); // the window takes notice while the button is down
+    QMouseEvent move(QEvent::MouseMove, to, widget.mapToGlobal(to), Qt::NoButton, Qt::LeftButton, {});
+    QApplication::sendEvent(&widget, &move);
+    QTest::mouseRelease(&widget, Qt::LeftButton, {}, to);
+    Settle();
+}
+
 // Goes to a field with the mouse and types over what stands there.
 inline void TypeIn(QWidget& window, const char* name, const QString& text) {
     Click(window, name);

@@ -302,8 +302,14 @@ void Window::closeEvent(QCloseEvent* event) {
 void Window::showEvent(QShowEvent* event) {
     QWidget::showEvent(event);
     closed = hasStayed = false;
+    if (QWidget* back = std::exchange(hiddenAt, nullptr)) back->setFocus(Qt::ActiveWindowFocusReason);
     if (event->spontaneous() || focusWidget()) return;
     if (QWidget* first = NextInOrder(true)) first->setFocus(Qt::OtherFocusReason);
+}
+
+void Window::hideEvent(QHideEvent* event) {
+    if (!event->spontaneous() && !closed && !hiddenAt) hiddenAt = focusWidget();
+    QWidget::hideEvent(event);
 }
 
 void Window::ShowFields() {
@@ -374,7 +380,7 @@ void Window::Enter(InputPart* part) {
 }
 
 void Window::FocusMoved(QWidget* now) {
-    if (closed) return;
+    if (closed || hiddenAt) return;
     if (now && now == parentWidget() && qobject_cast<QMdiSubWindow*>(now)) {
         // Its frame was clicked or activated and is still about to find the focus itself.
         QTimer::singleShot(0, this, [this] {

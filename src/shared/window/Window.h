@@ -105,6 +105,7 @@ protected:
     void closeEvent(QCloseEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
     bool focusNextPrevChild(bool next) override;
 
 private:
@@ -139,6 +140,7 @@ private:
     std::vector<InputPart*> parts;
     InputPart* current = nullptr; // where the user types
     QPointer<QWidget> waiting;    // has the focus while the field before it is still to be finished
+    QPointer<QWidget> hiddenAt;   // gets the focus back when the window, now minimized, is seen again
     int busy = 0;                 // the program moves the focus itself
     QMetaObject::Connection focusConnection;
     bool finishing = false;       // a check runs

@@ -258,6 +258,36 @@ TEST_F(DialogTest, AWizardStaysWhereSomethingIsMissing) {
     EXPECT_TRUE(frmWizard().Run());
 }
 
+TEST_F(DialogTest, TheSecondClickOfADoubleClickDoesNothingToWhatTheFirstOneHasOpenedOrUncovered) {
+    class frmAsks : public Window {
+    public:
+        explicit frmAsks(int depth) : Window(QStringLiteral("Question")) {
+            Button("btnMore", QStringLiteral("More"), [this, depth] {
+                ++Pressed;
+                if (depth > 0) frmAsks(depth - 1).Run();
+            });
+            ExitButton("btnExit", QStringLiteral("Exit"));
+        }
+        int Pressed = 0;
+    };
+    const auto second = [](QWidget& button) { Slip(button, {5, 5}, {6, 5}, true); };
+    frmAsks& window = OpenWindow<frmAsks>(1);
+    QPushButton& more = Find<QPushButton>(window, "btnMore");
+    WhenOpens<frmAsks>([&](frmAsks& opened) {
+        second(Find(opened, "btnMore"));
+        EXPECT_EQ(opened.Pressed, 0);
+        Click(opened, "btnMore");
+        EXPECT_EQ(opened.Pressed, 1);
+        Click(opened, "btnExit");
+    });
+    Click(window, "btnMore");
+    second(more);
+    EXPECT_EQ(window.Pressed, 1);
+    WhenOpens<frmAsks>([&](frmAsks& opened) { Click(opened, "btnExit"); });
+    Click(window, "btnMore");
+    EXPECT_EQ(window.Pressed, 2);
+}
+
 // The program's own message boxes and progress, in place of the script.
 TEST(ScreenTest, MessagesReturnTheButtonPressed) {
     const Dialogs screen;
@@ -385,6 +415,11 @@ TEST_F(DialogTest, ModuleWindowsShareTheMainWindow) {
     OpenWindow<frmSecond>();
     Settle();
     EXPECT_EQ(&OpenWindow<frmFirst>(), &first); // each stands open once
+    Settle();
+    area->activeSubWindow()->showMinimized();
+    OpenWindow<frmSecond>();
+    Settle();
+    EXPECT_EQ(&OpenWindow<frmFirst>(), &first);
     Settle();
     EXPECT_EQ(area->subWindowList().size(), 2);
     EXPECT_EQ(Focus(), first.One.Widget());

@@ -605,6 +605,31 @@ TEST_F(WindowTest, AClickSelectsTheVeryCellAndFillsInNoOther) {
     EXPECT_EQ(GridRow(window.Rows, 0), u"Hinge|$2.00|As quoted");
 }
 
+TEST_F(WindowTest, AClickThatSlipsOverTheEdgeOfARowStaysInIt) {
+    class frmHours : public Window {
+    public:
+        frmHours() : Window(QStringLiteral("Hours")) {
+            Rows.SetRows({{QStringLiteral("Ann"), QStringLiteral("32.00")}, {QStringLiteral("Bob"), {}}});
+        }
+        EntryGrid& Rows = Body().Grid("lstRows", 4);
+        GridColumn& Name = Rows.Text("Name");
+        GridColumn& Hours = Rows.Decimal("Hours");
+    };
+    frmHours& window = OpenWindow<frmHours>();
+    Settle();
+    const QRect cell = window.Rows.visualRect(window.Rows.model()->index(0, window.Hours.Index()));
+    const QPoint below(0, cell.height());
+    Slip(*window.Rows.viewport(), cell.center(), cell.center() + below);
+    Type("36");
+    Slip(*window.Rows.verticalHeader()->viewport(), {3, cell.center().y()}, QPoint(3, cell.center().y()) + below);
+    EXPECT_EQ(window.Rows.CurrentRow(), 0);
+    EXPECT_EQ(window.Rows.selectionModel()->selectedRows().size(), 2);
+    Type("4");
+    Press(Qt::Key_Down);
+    EXPECT_EQ(window.Rows.CurrentRow(), 1);
+    EXPECT_EQ(GridRow(window.Rows, 0), u"4|36.00");
+}
+
 namespace {
 
 class frmPrices : public Window {

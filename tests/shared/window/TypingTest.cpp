@@ -158,6 +158,7 @@ TEST_F(TypingTest, OnlyDatesAreTakenAndABlankOneIsTheProcessingDate) {
     }
     for (const auto& [slip, problem] : {std::pair("13/45", "is not a date"),
                                         {"9/15/0010", "is not a date"},
+                                        {"09/9/12/10/2010", "is not a date"},
                                         {"8/28", "has no year"},
                                         {"8.28", "has no year"}}) {
         TypeIn(*window, "fldDate", slip);
@@ -471,6 +472,30 @@ TEST_F(TypingTest, TheFirstClickIntoAValueLeavesAllOfItSelected) {
     Type("7");
     Press(Qt::Key_Up);
     EXPECT_EQ(GridRow(window->Lines, 0), u"A|09/15/2010|$7.00");
+}
+
+TEST_F(TypingTest, AClickThatSlipsSelectsAllAndALongerWayWhatItPasses) {
+    window->OpenKey({QStringLiteral("5")});
+    QWidget& account = *window->Account.Widget();
+    const int letter = account.fontMetrics().horizontalAdvance(u'0');
+    const QPoint end(letter * 5 + 6, 8);
+    for (const auto& [way, text] :
+         {std::pair(QPoint(-1, 0), "300"), {QPoint(0, 9), "300"}, {QPoint(-3 * letter, 0), "18300"}}) {
+        window->Vendor.Focus();
+        window->Account.SetText(QStringLiteral("18640"));
+        Slip(account, end, end + way);
+        Type("300");
+        EXPECT_EQ(window->Account.Text().toLatin1(), text);
+    }
+
+    QWidget& date = *window->Date.Widget();
+    for (const int slip : {0, 2}) {
+        window->Date.SetText(QStringLiteral("09/15/2010"));
+        QTest::mouseClick(&date, Qt::LeftButton, {}, {25, 8});
+        Slip(date, {25, 8}, {25 + slip, 8}, true);
+        Type("9/12/10");
+        EXPECT_EQ(window->Date.Text(), u"9/12/10");
+    }
 }
 
 TEST_F(TypingTest, TypingReplacesAWholeNumberThatWasDoubleClickedOrShownAnew) {
