@@ -12,6 +12,7 @@
 #include <QLocalServer>
 #include <QLocalSocket>
 #include <QLockFile>
+#include <QRegularExpression>
 #include <QStandardPaths>
 #include <QTimer>
 #include <cstdio>
@@ -25,8 +26,10 @@ const char* const Usage =
     "Others on this computer can see what stands on a command line, the password included.\n";
 
 QString ServerName() { // of this user at this desktop only
-    const QByteArray place = SettingsFolder().toUtf8() + qgetenv("DISPLAY") + qgetenv("WAYLAND_DISPLAY");
-    const QByteArray number = QCryptographicHash::hash(place, QCryptographicHash::Sha256);
+    const QString desktop = qEnvironmentVariable("DISPLAY", qEnvironmentVariable("WAYLAND_DISPLAY"))
+                                .remove(QRegularExpression(QStringLiteral("\\.\\d+$"))); // :0.0 is :0
+    const QByteArray number =
+        QCryptographicHash::hash((SettingsFolder() + desktop).toUtf8(), QCryptographicHash::Sha256);
     return QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) +
            QStringLiteral("/trestlewood-") + QString::fromLatin1(number.toHex().left(16));
 }

@@ -15,6 +15,7 @@ private:
     void ClearEntry() override;
     void EnableEntry(bool isOpen) override;
     bool MayClose() override;
+    bool IsAtRest() override { return !chartChanged && EntryWindow::IsAtRest(); }
 
     Entry& LetterField(Form& frame, const char* name, Field<QString>& field, Entry& options,
                        const QStringList& captions);

@@ -17,6 +17,7 @@ private:
     void ClearEntry() override;
     void EnableEntry(bool isOpen) override;
     bool MayClose() override;
+    bool IsAtRest() override { return Journal.Proof().IsZero() && EntryWindow::IsAtRest(); }
     bool HoldsEntry() override;
     void DateMoved(const QDate& former) override;
 

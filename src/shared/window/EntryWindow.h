@@ -55,6 +55,7 @@ protected:
     bool IsFound() const { return found; } // there was such a record
     void SetFound(bool isFound);
     bool IsChanged() const { return changed; }
+    bool IsAtRest() override { return !changed; }
     void SetChanged(bool isChanged = true); // enables Save
 
     bool Save();      // as the button does

@@ -21,6 +21,7 @@ class clsReport;
 class ReportWindow : public Window {
 public:
     explicit ReportWindow(const QString& caption);
+    bool IsAtRest() override { return true; }
 
 protected:
     virtual void Print(int destination) = 0; // clsReport::Window or clsReport::Printer

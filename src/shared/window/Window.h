@@ -39,6 +39,8 @@ public:
     bool Run();
     void Done(bool result = true);
     void Close(); // asks MayClose first
+    // Whether that would ask nothing and has no work to end. Such a window stays open until the program has ended.
+    virtual bool IsAtRest() { return false; }
 
     int Message(const QString& text, int flags = InformationIcon) { // under the window's caption
         return AppMsgBox(text, flags, windowTitle());

@@ -347,11 +347,17 @@ void frmTW::Enter(int company, const QString& user, const QString& password) {
     if (!LogIn()) close();
 }
 
-// The desktop asks before it logs its user out, and closes the program when nobody objects.
+// The desktop asks before it logs its user out, and ends the program when nobody objects. Some let him go back after that.
 void frmTW::DesktopEnds(QSessionManager& desktop) {
+    mayExit = true;
     if (Session().User.isEmpty() || !desktop.allowsInteraction()) return;
     StartedAgain(0); // its questions are seen
-    mayExit = !QApplication::activeModalWidget() && CloseWindows();
+    mayExit = !QApplication::activeModalWidget();
+    for (Window* window : OpenWindows()) {
+        if (!mayExit || window->IsAtRest()) continue;
+        window->Close();
+        mayExit = !OpenWindows().contains(window);
+    }
     if (!mayExit) desktop.cancel();
 }
 
