@@ -111,10 +111,11 @@ bool clsPRTax::HasState(const QString& state) {
 QString clsPRTax::FederalYear() {
     if (!row.Init()) return {};
     const QDate oldest = // one for each marital status
-        file->QueryValue(QStringLiteral("SELECT max(\"Effective date\") AS Latest FROM \"Payroll Taxes\" "
-                                        "WHERE State = 'US' AND Variable LIKE 'ST%' AND \"Effective date\" <= ? "
-                                        "GROUP BY Status ORDER BY Latest LIMIT 1"),
-                         {postDate})
+        file->QueryValue(
+                QStringLiteral("SELECT max(\"Effective date\") AS Latest FROM \"Payroll Taxes\" "
+                               "WHERE State = 'US' AND Variable LIKE 'ST%' AND \"Effective date\" <= ? "
+                               "GROUP BY Status ORDER BY Latest LIMIT 1"),
+                {postDate})
             .ToDate();
     return oldest.isValid() ? QString::number(oldest.year()) : QString();
 }

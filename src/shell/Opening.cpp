@@ -268,8 +268,7 @@ OpeningResult TakeSessionFile(const QString& user) {
         LookAnew(file.fileName()); // this computer may still know one that has just gone
         return file.open(QFile::WriteOnly | QFile::NewOnly);
     };
-    if (create() ||
-        (StaysEmpty(file.fileName()) && EndSessionIn(file.fileName(), {QString()}) && create())) {
+    if (create() || (StaysEmpty(file.fileName()) && EndSessionIn(file.fileName(), {QString()}) && create())) {
         file.setPermissions(DataFilePermissions); // others remove it after a crash
         if (file.write(text) != text.size() || !ReachesDisk(file)) {
             Discard(file);
@@ -278,7 +277,8 @@ OpeningResult TakeSessionFile(const QString& user) {
                         .arg(QDir::toNativeSeparators(Session().DataPath))};
         }
         ownSessions[file.fileName()] = lines;
-        if (SessionHolder(user).IsThisProgram()) return {}; // else it was so slow that it was taken for nobody's
+        if (SessionHolder(user).IsThisProgram())
+            return {}; // else it was so slow that it was taken for nobody's
     }
     const SessionHolder holder(user);
     if (!holder.IsAtWork())

@@ -63,8 +63,10 @@ TEST_F(TaxTablesTest, ARateThatCannotBeReadIsNoTaxOfZero) {
     for (const char* row : {"1/1/2011\t106800\t0.042", "2011-01-01\t106800\t4.2%", "2011-01-01\t106800",
                             "2010-01-01\t106800\t0.062\nUS\tALL\tFIC\t2010-01-01\t106800\t0.042"})
         EXPECT_THROW(folder.Install("US\tALL\tFIC\t" + QByteArray(row)), std::runtime_error) << row;
-    folder.Install("US\tS\tST01\t2010-01-01\t6050\t0.1\nUS\tALL\tFIC\t2011-01-01\t106800\t0.042\r\n");
-    EXPECT_EQ(clsPRTax(QDate(2011, 1, 7)).FederalYear(), "2010") << "income tax is that of 2010";
+    folder.Install("US\tS\tST01\t2010-01-01\t6050\t0.1\nUS\tM\tST01\t2011-01-01\t13750\t0.1\n"
+                   "US\tALL\tFIC\t2011-01-01\t106800\t0.042\r\n");
+    EXPECT_EQ(clsPRTax(QDate(2011, 1, 7)).FederalYear(), "2010")
+        << "the income tax of singles is that of 2010";
     double rate = 0;
     Money cutoff;
     EXPECT_TRUE(clsPRTax(QDate(2011, 1, 7)).FICARateAndCutoff(rate, cutoff));

@@ -102,7 +102,8 @@ void frmAPEditChecks::VoidChecks() {
     }
     QString forms;
     for (const int year : years) forms += QStringLiteral("\nThe 1099s for %1").arg(year);
-    if (!years.empty()) forms.prepend(QStringLiteral("\n\nThis changes forms that you may have filed already:\n"));
+    if (!years.empty())
+        forms.prepend(QStringLiteral("\n\nThis changes forms that you may have filed already:\n"));
     if (AppMsgBox(FirstLines(named.size() == 1
                                  ? QStringLiteral("You are voiding this check:")
                                  : QStringLiteral("You are voiding these %1 checks:").arg(named.size()),

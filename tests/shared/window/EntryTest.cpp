@@ -621,7 +621,8 @@ TEST_F(WindowTest, AClickThatSlipsOverTheEdgeOfARowStaysInIt) {
     const QPoint below(0, cell.height());
     Slip(*window.Rows.viewport(), cell.center(), cell.center() + below);
     Type("36");
-    Slip(*window.Rows.verticalHeader()->viewport(), {3, cell.center().y()}, QPoint(3, cell.center().y()) + below);
+    Slip(*window.Rows.verticalHeader()->viewport(), {3, cell.center().y()},
+         QPoint(3, cell.center().y()) + below);
     EXPECT_EQ(window.Rows.CurrentRow(), 0);
     EXPECT_EQ(window.Rows.selectionModel()->selectedRows().size(), 2);
     Type("4");

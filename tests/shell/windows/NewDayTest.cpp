@@ -1,6 +1,7 @@
 #include "TwoUsers.h"
 #include "Windows.h"
 #include "ap/windows/frmAPManualCheck.h"
+#include "ar/windows/frmARVoidReceipts.h"
 #include "gl/windows/frmGLJournal.h"
 #include "shared/Today.h"
 #include "shell/Program.h"
@@ -152,4 +153,10 @@ TEST_F(NewDayTest, AnEmptyEntryTakesTheNewDateAndWhatWasTypedStays) {
     ExpectQuestion(Today());
     Press(Qt::Key_Tab);
     EXPECT_EQ(Shown(journal, "fldDate"), DateText(Today()));
+
+    auto& voids = OpenWindow<frmARVoidReceipts>(); // shows no date
+    TurnDay(5);
+    ExpectQuestion(Today());
+    User.Expect("Please highlight receipts you want to void.");
+    Click(voids, "btnVoid");
 }
