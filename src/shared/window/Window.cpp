@@ -380,7 +380,14 @@ void Window::Enter(InputPart* part) {
 }
 
 void Window::FocusMoved(QWidget* now) {
-    if (closed || hiddenAt) return;
+    if (closed) return;
+    if (hiddenAt) { // nobody types where he doesn't see it
+        if (now && isAncestorOf(now))
+            QTimer::singleShot(0, now, [this, now] {
+                if (hiddenAt) now->clearFocus();
+            });
+        return;
+    }
     if (now && now == parentWidget() && qobject_cast<QMdiSubWindow*>(now)) {
         // Its frame was clicked or activated and is still about to find the focus itself.
         QTimer::singleShot(0, this, [this] {
@@ -442,7 +449,7 @@ bool Window::Finish(InputPart* part) {
 bool Window::FinishField() {
     if (finishing) return true;
     if (!Settle()) return false;
-    InputPart* part = PartOf(focusWidget());
+    InputPart* part = PartOf(hiddenAt ? hiddenAt.data() : focusWidget());
     if (!part) part = current;
     return !part || Finish(part);
 }

@@ -659,6 +659,19 @@ TEST_F(TypingTest, NoFieldOfAClosedEntryIsFinished) {
     EXPECT_EQ(Focus(), window->Number.Widget());
 }
 
+TEST_F(TypingTest, WhatIsHalfTypedInAMinimizedWindowIsSavedWhenItIsClosed) {
+    window->OpenKey({QStringLiteral("5")});
+    window->Note.Focus();
+    Type("Beams");
+    auto* frame = qobject_cast<QMdiSubWindow*>(window->parentWidget());
+    frame->showMinimized();
+    Settle();
+    User.Expect("Save this entry?", AnswerYes);
+    frame->close();
+    ASSERT_TRUE(Stored.Read("=", "5"));
+    EXPECT_EQ(Stored.Note(), u"Beams");
+}
+
 TEST_F(TypingTest, WhatAButtonOpensStaysInFront) {
     class frmOther : public Window {
     public:
