@@ -304,6 +304,7 @@ void TypingEdit::mouseDoubleClickEvent(QMouseEvent* event) {
     QLineEdit::mouseDoubleClickEvent(event);
     if (!rules || !rules->IsWhole()) return;
     // A "word" of $1,250.55 is the 1 alone, and typing over it would leave the rest.
+    pressed = cursorPositionAt(event->position().toPoint());
     selectAll();
     ClickSelects = true;
 }
@@ -330,14 +331,18 @@ void TypingEdit::focusOutEvent(QFocusEvent* event) {
     QLineEdit::focusOutEvent(event);
 }
 
+void TypingEdit::mousePressEvent(QMouseEvent* event) {
+    pressed = event->modifiers() & Qt::ShiftModifier ? -1 : cursorPositionAt(event->position().toPoint());
+    QLineEdit::mousePressEvent(event);
+}
+
 // The hand moves a little while it clicks. Only a longer way selects a part, from where it began: the whole text
 // has been selected meanwhile.
 void TypingEdit::mouseMoveEvent(QMouseEvent* event) {
-    if (event->buttons() & Qt::LeftButton && SelectsAll()) {
-        const QPoint pressed = mapFromGlobal(event->points().first().globalPressPosition()).toPoint();
-        if (std::abs(event->position().x() - pressed.x()) < fontMetrics().averageCharWidth())
-            return selectAll();
-        setCursorPosition(cursorPositionAt(pressed));
+    if (event->buttons() & Qt::LeftButton && SelectsAll() && pressed >= 0) {
+        const QPointF way = event->globalPosition() - event->points().first().globalPressPosition();
+        if (std::abs(way.x()) < fontMetrics().averageCharWidth()) return selectAll();
+        setCursorPosition(std::exchange(pressed, -1));
     }
     QLineEdit::mouseMoveEvent(event);
 }

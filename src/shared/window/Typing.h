@@ -194,6 +194,7 @@ protected:
     bool event(QEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
     void focusOutEvent(QFocusEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
@@ -212,6 +213,7 @@ private:
     int characters = 0;
     bool fills = false;
     bool clickedInto = false; // the words in it
+    int pressed = -1;         // where a click has begun, until it selects a part
     bool isCompleted = false; // by the last letter
     QString word;             // typed where one letter is taken
     struct {

@@ -302,7 +302,7 @@ void Window::closeEvent(QCloseEvent* event) {
 void Window::showEvent(QShowEvent* event) {
     QWidget::showEvent(event);
     closed = hasStayed = false;
-    if (QWidget* back = std::exchange(hiddenAt, nullptr)) back->setFocus(Qt::ActiveWindowFocusReason);
+    if (QWidget* back = std::exchange(hiddenAt, nullptr)) back->setFocus(Qt::OtherFocusReason);
     if (event->spontaneous() || focusWidget()) return;
     if (QWidget* first = NextInOrder(true)) first->setFocus(Qt::OtherFocusReason);
 }
