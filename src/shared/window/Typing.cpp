@@ -301,10 +301,11 @@ void TypingEdit::Complete() {
 
 void TypingEdit::mouseDoubleClickEvent(QMouseEvent* event) {
     if (rules && rules->Pick && Offer && !isReadOnly()) return Offer();
-    QLineEdit::mouseDoubleClickEvent(event);
-    if (!rules || !rules->IsWhole()) return;
-    // A "word" of $1,250.55 is the 1 alone, and typing over it would leave the rest.
     pressed = cursorPositionAt(event->position().toPoint());
+    QLineEdit::mouseDoubleClickEvent(event);
+    // A "word" of $1,250.55 is the 1 alone, one of 37-0000175 the 37, and typing over it would leave the rest.
+    static const QRegularExpression letter(QStringLiteral("\\pL"));
+    if (!(rules && rules->IsWhole()) && text().contains(letter)) return;
     selectAll();
     ClickSelects = true;
 }
@@ -339,10 +340,11 @@ void TypingEdit::mousePressEvent(QMouseEvent* event) {
 // The hand moves a little while it clicks. Only a longer way selects a part, from where it began: the whole text
 // has been selected meanwhile.
 void TypingEdit::mouseMoveEvent(QMouseEvent* event) {
-    if (event->buttons() & Qt::LeftButton && SelectsAll() && pressed >= 0) {
+    if (event->buttons() & Qt::LeftButton && pressed >= 0) {
         const QPointF way = event->globalPosition() - event->points().first().globalPressPosition();
-        if (std::abs(way.x()) < fontMetrics().averageCharWidth()) return selectAll();
-        setCursorPosition(std::exchange(pressed, -1));
+        if (std::abs(way.x()) < fontMetrics().averageCharWidth()) return;
+        if (SelectsAll()) setCursorPosition(pressed);
+        pressed = -1;
     }
     QLineEdit::mouseMoveEvent(event);
 }

@@ -487,6 +487,9 @@ TEST_F(TypingTest, AClickThatSlipsSelectsAllAndALongerWayWhatItPasses) {
         Type("300");
         EXPECT_EQ(window->Account.Text().toLatin1(), text);
     }
+    Slip(account, end, end - QPoint(letter * 2 / 3, 0)); // the next click only moves the cursor
+    Type("7");
+    EXPECT_EQ(window->Account.Text(), u"183007");
 
     QWidget& date = *window->Date.Widget();
     for (const int slip : {0, 2}) {
@@ -495,6 +498,13 @@ TEST_F(TypingTest, AClickThatSlipsSelectsAllAndALongerWayWhatItPasses) {
         Slip(date, {25, 8}, {25 + slip, 8}, true);
         Type("9/12/10");
         EXPECT_EQ(window->Date.Text(), u"9/12/10");
+    }
+    for (const auto& [shown, typed] : {std::pair("37-0000175", "X"), {"Oak Street", "X Street"}}) {
+        window->Note.SetText(QString::fromLatin1(shown));
+        QTest::mouseClick(window->Note.Widget(), Qt::LeftButton, {}, {12, 8});
+        Slip(*window->Note.Widget(), {12, 8}, {14, 8}, true);
+        Type("X");
+        EXPECT_EQ(window->Note.Text().toLatin1(), typed);
     }
 }
 
