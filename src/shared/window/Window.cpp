@@ -226,6 +226,7 @@ bool Window::MayClose() {
 
 bool Window::MayLeave(int answer, const std::function<bool()>& save) {
     if (answer != AnswerYes) return answer == AnswerNo;
+    if (hiddenAt) BringForward(this); // the field is finished, or leads to what is refused
     bool isSaved = false;
     Act([&] { isSaved = FinishField() && save(); });
     return isSaved;
@@ -449,7 +450,7 @@ bool Window::Finish(InputPart* part) {
 bool Window::FinishField() {
     if (finishing) return true;
     if (!Settle()) return false;
-    InputPart* part = PartOf(hiddenAt ? hiddenAt.data() : focusWidget());
+    InputPart* part = PartOf(focusWidget());
     if (!part) part = current;
     return !part || Finish(part);
 }

@@ -671,15 +671,30 @@ TEST_F(TypingTest, NoFieldOfAClosedEntryIsFinished) {
 
 TEST_F(TypingTest, WhatIsHalfTypedInAMinimizedWindowIsSavedWhenItIsClosed) {
     window->OpenKey({QStringLiteral("5")});
-    window->Note.Focus();
-    Type("Beams");
     auto* frame = qobject_cast<QMdiSubWindow*>(window->parentWidget());
-    frame->showMinimized();
-    Settle();
+    const auto close = [frame] {
+        frame->showMinimized();
+        Settle();
+        frame->close();
+        Settle();
+    };
+    window->Lines.FocusHere();
+    Type("X");
     User.Expect("Save this entry?", AnswerYes);
-    frame->close();
+    User.Expect("No X.");
+    close();
+    Type("Beams"); // over what was refused
+    User.Expect("Save this entry?", AnswerCancel);
+    close();
+    frame->showNormal();
+    Press(Qt::Key_Tab);
+    EXPECT_TRUE(GridRow(window->Lines, 0).startsWith(u"Beams|"));
+    window->Note.Focus();
+    Type("Roof");
+    User.Expect("Save this entry?", AnswerYes);
+    close();
     ASSERT_TRUE(Stored.Read("=", "5"));
-    EXPECT_EQ(Stored.Note(), u"Beams");
+    EXPECT_EQ(Stored.Note(), u"Roof");
 }
 
 TEST_F(TypingTest, WhatAButtonOpensStaysInFront) {
