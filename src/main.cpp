@@ -48,15 +48,16 @@ private:
 };
 
 SingleCopy::SingleCopy(int company) {
-    QLockFile starting(ServerName() + QStringLiteral(".lock")); // by one click too many
+    const QString name = ServerName();
+    QLockFile starting(name + QStringLiteral(".lock")); // by one click too many
     starting.tryLock(2000);
     QLocalSocket running;
-    running.connectToServer(ServerName());
+    running.connectToServer(name);
     first = !running.waitForConnected(2000);
     if (first) {
-        QLocalServer::removeServer(ServerName());
+        QLocalServer::removeServer(name);
         server.setSocketOptions(QLocalServer::UserAccessOption);
-        server.listen(ServerName());
+        server.listen(name);
     } else if (running.write(QByteArray::number(company)) > 0) {
         running.waitForBytesWritten(2000);
     }

@@ -169,6 +169,17 @@ private:
     QStringList lines;
 };
 
+// Linux may create a file on a share (SMB) and yet say that it was there. That one is nobody's, as is one that a crash has
+// left before its lines were written.
+bool StaysEmpty(const QString& file) {
+    for (int tries = 0; tries < 20; ++tries) {
+        LookAnew(file);
+        if (const QFileInfo found(file); !found.exists() || found.size() > 0) return false;
+        QThread::msleep(100);
+    }
+    return true;
+}
+
 // Two would damage the books if one of them didn't see that the other one saves.
 OpeningResult KeepApart() {
     const QStringList own = OwnLines();
@@ -176,10 +187,8 @@ OpeningResult KeepApart() {
     for (const QString& user : OthersAtWork()) {
         SessionHolder holder(user);
         // It may just be being written.
-        for (int tries = 0; holder.IsBlank() && !holder.SharesLocks(own) && tries < 20; ++tries) {
-            QThread::msleep(100);
+        if (holder.IsBlank() && !holder.SharesLocks(own) && !StaysEmpty(SessionFileName(user)))
             holder = SessionHolder(user);
-        }
         if (holder.SharesLocks(own)) continue;
         others << user;
         wrong << (holder.IsWronglyConnected(own) ? QStringLiteral("computer ") + holder.Computer()
@@ -244,17 +253,6 @@ void ShutOutOtherLocks() {
         }
     }
     if (books.IsReplaced()) books.Open(books.FileName());
-}
-
-// Linux may create a file on a share (SMB) and yet say that it was there. That one is nobody's, as is one that a crash has
-// left before its lines were written.
-bool StaysEmpty(const QString& file) {
-    for (int tries = 0; tries < 20; ++tries) {
-        LookAnew(file);
-        if (const QFileInfo found(file); !found.exists() || found.size() > 0) return false;
-        QThread::msleep(100);
-    }
-    return true;
 }
 
 // Of two who log in at the same moment, also on two computers, one can create the file.

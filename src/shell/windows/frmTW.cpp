@@ -353,11 +353,11 @@ void frmTW::DesktopEnds(QSessionManager& desktop) {
     if (Session().User.isEmpty() || !desktop.allowsInteraction()) return;
     StartedAgain(0); // its questions are seen
     mayExit = !QApplication::activeModalWidget();
-    for (Window* window : OpenWindows()) {
-        if (!mayExit || window->IsAtRest()) continue;
-        window->Close();
-        mayExit = !OpenWindows().contains(window);
-    }
+    for (Window* window : OpenWindows())
+        if (mayExit && !window->IsAtRest()) {
+            window->Close();
+            mayExit = !OpenWindows().contains(window);
+        }
     if (!mayExit) desktop.cancel();
 }
 
