@@ -172,6 +172,7 @@ class WindowTest : public CompanyTest {
 protected:
     WindowTest() {
         qApp->installEventFilter(&watcher);
+        QApplication::setKeyboardInputInterval(400); // another test may have changed it
         // Without a window manager nothing places a window at the top left.
         Session().EnterMovesBetweenFields = false;
     }

@@ -4,7 +4,6 @@
 #include "Reports.h"
 #include "shared/Settings.h"
 #include "shared/data/Files.h"
-#include <QTemporaryDir>
 
 namespace {
 
@@ -25,7 +24,6 @@ public:
 class PrintAPCheckTest : public PayablesTest {
 protected:
     PrintAPCheckTest() {
-        qputenv("XDG_CONFIG_HOME", Settings.path().toUtf8());
         clsAPVendor vendor;
         vendor.Read("=", "ACE");
         vendor.Name = "Ace Lumber";
@@ -61,7 +59,6 @@ protected:
                 Paper.Sheets.last()->PlainText().simplified()};
     }
 
-    QTemporaryDir Settings;
     Printer Paper;
     bool Overflow = false;
 };

@@ -1085,3 +1085,10 @@ TEST_F(LastTest, WhoMayHaveOverwrittenWhatOthersHaveSavedIsTold) {
     SetCable("up");
     EXPECT_EQ(yard.End(), 0);
 }
+
+int main(int argumentCount, char** arguments) {
+    testing::InitGoogleTest(&argumentCount, arguments);
+    const QCoreApplication application(argumentCount, arguments);
+    SecondsForTheRest = 0; // whoever is killed here sends nothing more
+    return RUN_ALL_TESTS();
+}

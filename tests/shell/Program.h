@@ -13,10 +13,7 @@
 class FirstStart {
 public:
     FirstStart() {
-        static const QTemporaryDir home;
-        qputenv("XDG_CONFIG_HOME", home.filePath(QStringLiteral("config")).toUtf8());
-        qputenv("XDG_DATA_HOME", home.filePath(QStringLiteral("data")).toUtf8());
-        QDir(UserDataFolder()).removeRecursively();
+        QDir(UserDataFolder()).removeRecursively(); // a test may start it several times
         ProgramSettings().clear();
         EXPECT_EQ(Security().Open(), QString());
         RegisterSampleCompanies();

@@ -23,7 +23,14 @@ QList<QPointer<Window>> openWindows;
 } // namespace
 
 Command::Command(const char* menuItem, std::function<bool()> condition, std::function<void()> work) {
-    Commands().insert(QString::fromLatin1(menuItem), {std::move(condition), std::move(work)});
+    const QString name = QString::fromLatin1(menuItem);
+    takeBack = [name, former = Commands().value(name)] {
+        if (former.Work)
+            Commands().insert(name, former);
+        else
+            Commands().remove(name);
+    };
+    Commands().insert(name, {std::move(condition), std::move(work)});
 }
 
 std::function<void()> CommandOf(const QString& menuItem) {

@@ -14,10 +14,14 @@ class QMdiArea;
 // backup, lock (src/shell/windows/Menus.cpp). The lock passes to the window that the work opens. A condition
 // is asked before all that but the access; it says itself what is missing. An item without a command is
 // disabled.
-class Command {
+class Command { // as long as it lives
 public:
     Command(const char* menuItem, std::function<void()> work) : Command(menuItem, {}, std::move(work)) {}
     Command(const char* menuItem, std::function<bool()> condition, std::function<void()> work);
+    ~Command() { takeBack(); }
+
+private:
+    std::function<void()> takeBack;
 };
 std::function<void()> CommandOf(const QString& menuItem); // empty: none
 bool ConditionOf(const QString& menuItem);                // asks it

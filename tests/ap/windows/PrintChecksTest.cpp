@@ -10,7 +10,6 @@
 
 class PrintChecksTest : public PayablesBooks<WindowTest> {
 protected:
-    PrintChecksTest() { qputenv("XDG_CONFIG_HOME", Settings.path().toUtf8()); }
     void AddPaidInvoices(int count) {
         for (int i = 0; i < count; ++i) {
             const QByteArray number = QByteArray::number(4711 + i);
@@ -33,7 +32,6 @@ protected:
         vendor.Zip = "45402";
         vendor.Save();
     }
-    QTemporaryDir Settings;
 };
 
 TEST_F(PrintChecksTest, SelectedChecksPrintInTheirOrderAndTheirOverflowFollows) {
