@@ -36,7 +36,7 @@ public:
     GridColumn& Default(std::function<QString()> text);
     // The user cannot change it.
     GridColumn& ReadOnly(bool isReadOnly = true);
-    // Nor here, but F2, a double click and the cell's "…" do something with the row.
+    // The user cannot change the cell, but F2, a double click and its "…" do something with the row.
     GridColumn& Button(std::function<void()> action);
     // Where the cursor goes when a code was chosen and not typed, past the cells that it fills.
     GridColumn& ChoiceLeadsTo(const GridColumn& next);
@@ -75,7 +75,7 @@ private:
 // Where a grid's rows come from and go to. An id is never 0.
 struct GridRows {
     std::function<QList<qint64>(qint64 after, int count)> Next; // the rows after one, or from the first (0)
-    // Those before one, or up to the last (0), in the same order; empty: the end is reached from the start.
+    // The rows before one, or up to the last (0), in the same order; empty: the end is reached from the start.
     std::function<QList<qint64>(qint64 before, int count)> Before;
     std::function<Record*(qint64 id)> At;                  // the record object that holds the row
     std::function<Record*()> New;                          // an empty one
@@ -104,6 +104,9 @@ GridRows RecordRows(Record& record, std::function<bool()> first, std::function<b
 //         if (isNew) Detail.Job = job;
 //         return true;
 //     };
+//
+// GridColumn.cpp has the columns, GridRows.cpp how rows are fetched and stored, EntryGrid.cpp the cell that is typed in,
+// GridKeys.cpp the ways of the cursor.
 class EntryGrid : public QTableView, public InputPart {
 public:
     EntryGrid(Window* window, QWidget* parent);
