@@ -42,7 +42,7 @@ struct OtherChecks {
     std::function<int(int)> Last;
 };
 int FreeCheckNumber(int from, bool reuseVoided); // the first one from there on
-// That of a cash account, or else the company's, without those of another series; 0: none
+// The highest check number of a cash account, or else of the company, without numbers of another series; 0: none
 int HighestCheckNumber(int cashAccount = 0);
 int AvailableCheckNumber(int cashAccount = 0); // what is offered in place of one in use
 

@@ -20,7 +20,7 @@ public:
     Field<QString> Note{this, "Note", 50};
     Field<int> CashAccount{this, "Cash account"}; // that it was posted to; 0: not known
 
-    // Both go on through "PrimaryKey" afterwards; without values they start from the record's own.
+    // ReadByVendor and ReadByDate go on through "PrimaryKey" afterwards; without values they start from the record's own.
     template <class... Keys> bool ReadByVendor(const char* operation, const Keys&... vendorAndCheck) {
         return ReadBy("ByVendor", operation, vendorAndCheck...);
     }

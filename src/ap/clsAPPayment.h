@@ -48,7 +48,7 @@ public:
     Field<Money> DiscountLost{this, "Discount lost"}; // its part of what the line has lost
     Field<Money> WCGLI{this, "WC/GLI"};               // how much of the line's withholding it covers
 
-    // Those of all lines of an invoice that a check paid; false when it paid none.
+    // Deletes the payments that a check made on all lines of an invoice; false when it made none.
     bool DeleteByPayment(const QString& vendor, const QString& invoice, int processed, int check);
 
 protected:

@@ -50,7 +50,7 @@ public:
     bool MayConvert() const { return state == New || state == PendingInvoice; }
     void Close(); // forgets the changes
 
-    // Both close the entry when they are done. When what is stored has changed meanwhile, it is loaded anew.
+    // Save and Delete close the entry when they are done. When what is stored has changed meanwhile, it is loaded anew.
     bool Save(const FieldBase*& wrong);
     bool Delete();
 

@@ -35,7 +35,7 @@ public:
 
     QList<int> List(); // all receipt numbers
     QList<int> Uncleared();
-    // Those that brought money into a cash account, maybe beside others. Wholly cleared ones, and those that pay no
+    // The receipts that brought money into a cash account, maybe beside others. Wholly cleared ones, and those that pay no
     // invoice, only when asked.
     QList<int> PaidInto(int cashAccount, bool withCleared, bool withOpen);
     // What its invoices have brought into each cash account, those not processed yet once they are. Each is cleared

@@ -40,7 +40,7 @@ public:
     QString Outcome(const QString& text) const;
     // What the files lack; the last message says it.
     void Remind(const QString& text) { reminders << text; }
-    // These, after what the ledger lacks of the invoices that have come over
+    // What Remind was told, after what the ledger lacks of the invoices that have come over
     QStringList Reminders() const;
 
     void Log(const QString& line);

@@ -16,9 +16,9 @@ struct GLOtherCompany {
     QString Database;
 };
 
-// These prepare a report with its figures. False, with a message, when it cannot be printed.
+// The functions below prepare a report with its figures. False, with a message, when it cannot be printed.
 bool PrepareIncomeStatement(clsReport& report, const GLStatement& statement);
-// Of one month. Each company's books may be open in another month.
+// The balance sheet of one month. Each company's books may be open in another month.
 bool PrepareBalanceSheet(clsReport& report, const GLStatement& statement,
                          const QList<GLOtherCompany>& others = {});
 // The income statement beside its budgets.

@@ -8,7 +8,7 @@ struct PostingSelection {
     QStringList Sources; // of "AP", "AR", "PR" and "GJ"
     QDate Month;         // invalid: all
 };
-// These prepare a report. False, with a message, when there is nothing to print.
+// The functions below prepare a report. False, with a message, when there is nothing to print.
 bool PreparePostingPreview(clsReport& report, const PostingSelection& selection, const QString& title);
 
 // Months count back from the open one.

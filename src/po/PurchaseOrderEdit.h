@@ -57,7 +57,7 @@ public:
     // being saved.
     enum Part { Nothing, Vendor, Job, Category, Account, Class, FormName, QuotationForm, Details };
     Part Missing();
-    // It has lines without a category, although the job has categories.
+    // Whether the order has lines without a category, although the job has categories.
     bool ChargesNoJob();
 
     // Closes the order when it was saved; refused it stays open.

@@ -15,7 +15,7 @@ class clsPRHistory;
 bool CheckNumberUsed(int number);
 // Why a new check can't have the number; empty when it can.
 QString CheckNumberProblem(int number);
-// That of the run's next check: after those it has printed, else the company's next one.
+// The number of the run's next check: after those it has printed, else the company's next one.
 int NextPayrollCheck(const clsPRHistory& run);
 int FreePayrollCheck(int from); // the first number from there on; payables may have drawn on the same ones
 

@@ -48,7 +48,7 @@ struct PaidCheck {
     Money Federal, SocialSecurity, Medicare; // with the employer's part
     TaxableWages Wages;
 };
-// Those dated from the first day to the last one of the same year, employee by employee in their order.
+// The checks dated from the first day to the last one of the same year, employee by employee in their order.
 QList<PaidCheck> PaidChecks(const QDate& first, const QDate& last, const QString& employee = {});
 
 // What an employee's checks count as wages of the federal taxes.

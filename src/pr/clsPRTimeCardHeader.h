@@ -99,7 +99,7 @@ public:
     // The cards that a run has calculated wait again, without what it has computed of pay items. Those with a
     // check stay, and one that was typed anew meanwhile takes the place of the run's.
     void ReturnToWaiting(int process);
-    // Those of the run's cards whose hours go then: "Ann Hill: 8.00 hours in place of 40.00"
+    // Whose hours ReturnToWaiting replaces by those typed anew: "Ann Hill: 8.00 hours in place of 40.00"
     QStringList TypedAnew(int process, const char* text = "%1: %2 hours in place of %3");
     // The run's cards wait again as they were typed, and what was typed meanwhile is added to theirs.
     void TakeBack(int process);

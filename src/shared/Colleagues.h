@@ -5,7 +5,7 @@
 // Colleagues who are in the way from other computers. Such a computer may have stopped without logging out, and must
 // then hold up nobody. The shell, which knows who works where, sets the functions.
 struct ColleaguesRecord {
-    // That user's program runs on another computer, or has ended with it.
+    // Whether the user's program runs on another computer, or has ended with it.
     std::function<bool(const QString& user)> IsElsewhere;
     // Before this user takes a lock: brings his session back if somebody has ended it. Why he can take none, or "".
     std::function<QString()> ReturnToWork;

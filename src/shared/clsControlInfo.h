@@ -169,7 +169,7 @@ public:
     static void EndOwnSysDate(); // he goes by the company's again
     // A run's date becomes the company's only when it is later, and not ahead of today.
     void MoveSysDate(const QDate& date);
-    // That of payroll's next check, which has the company's numbers unless it has its own.
+    // The number of payroll's next check, which has the company's numbers unless it has its own.
     Field<int>& NextPayrollCheck() { return SeparatePRCheckNumbers() ? PayrollCheckNumber : NextCheckNumber; }
     QDate EarliestGLPostingDate() const;          // first day of the open month
     int IsInGLOpenMonth(const QDate& date) const; // 0 before, 1 in, 2 after it

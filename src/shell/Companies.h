@@ -14,7 +14,7 @@ struct NewCompany {
     int OpenYear = QDate::currentDate().year();
     int FiscalYearEnds = 12;
 };
-// These give the reason why it failed, or an empty text.
+// The functions below give the reason why they failed, or an empty text.
 QString CreateCompany(const NewCompany& company);
 // Takes the company off the user store and deletes its database and month archives; backups stay. So does what lies in a
 // folder that can't be reached, if the user agrees.

@@ -98,7 +98,7 @@ public:
     QStringList Users(int company) const;
     QString StoreFolder() const;
 
-    // Those besides the open one where a user of the session's name may see ledger reports. The name alone
+    // The companies besides the open one where a user of the session's name may see ledger reports. The name alone
     // proves nothing, since each company has a "Manager": their books are read only when
     // Session().OtherCompanies has them.
     QList<CompanyEntry> OtherLedgers() const;

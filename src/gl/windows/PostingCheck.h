@@ -11,7 +11,7 @@ QString PostingRefusal(const Field& account, const QString& refusal, bool mayBeB
     return refusal.contains(u"%1") ? refusal.arg(account.Text().trimmed()) : refusal;
 }
 
-// That as the field's check, which the window refuses.
+// A field's check that has the window refuse what PostingRefusal refuses.
 template <class Field> std::function<bool()> PostingCheck(const Window& window, const Field& account,
                                                           const char* refusal, bool mayBeBlank = true) {
     return [&window, &account, text = QString::fromUtf8(refusal), mayBeBlank] {

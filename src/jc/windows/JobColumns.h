@@ -15,7 +15,7 @@
 //     SetUpJobColumns({.Job = Job, .Category = Category, .Class = &Class, .Account = Account,
 //                      .Description = &Description, .NewClass = [this] { return …; }});
 //
-// They offer the codes on file and tell their names; a job or category that is not on file is added on the
+// The columns offer the codes on file and tell their names; a job or category that is not on file is added on the
 // spot or refused. Category and class are passed over until there is a job and a category, the job proposes
 // the account, also when it is corrected, and the account must be one for posting or blank. What a line must
 // have is for the grid's CheckRow.

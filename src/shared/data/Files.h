@@ -25,7 +25,7 @@ void Discard(QFile& file);
 // has removed to be there, until somebody looks anew.
 void LookAnew(const QString& path);
 
-// These throw DatabaseError when they fail.
+// The functions below throw DatabaseError when they fail.
 //
 // Copies a file, under a passing name first, so that a broken copy never looks like a whole one. The copy can be written
 // to, also when the original cannot. It takes no other file's place.

@@ -23,7 +23,7 @@ inline qint64 AllThereUntil = 0;
 // saved. Linux can't be kept from sending it. The next message on a failed save warns of that.
 inline bool MayHaveOverwritten = false;
 
-// There Linux always knows the present state, also of what a program has left that was ended in mid-save.
+// On a disk of this computer Linux always knows a file's present state, also of what a program has left that was ended in mid-save.
 bool IsOnOwnDisk(const QString& file);
 
 // Whether half a save of others is just being undone.

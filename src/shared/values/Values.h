@@ -30,7 +30,7 @@ QDate QuarterStart(const QDate& date);
 QDate QuarterEnd(const QDate& date);
 QDate YearStart(const QDate& date);
 QDate YearEnd(const QDate& date);
-// That day of the date's month or, once it is past, of the next month; a month's end in shorter months.
+// The given day of the date's month or, once it is past, of the next month; a month's end in shorter months.
 QDate NextDayOfMonth(const QDate& date, int day);
 QString MonthText(const QDate& month, const QString& between = QStringLiteral(" ")); // "September 2010"
 

@@ -74,7 +74,7 @@ protected:
     QString DeleteQuestion = QStringLiteral("Delete this entry?");
 
     Entry* StartsAt = nullptr; // where the next entry begins, if not at its key or first field
-    // So many of the key's first fields stay for the next entry, as the vendor of one invoice after another.
+    // How many of the key's first fields stay for the next entry, as the vendor of one invoice after another.
     int KeptKeys = 0;
     // The key of an entry that was not found can be typed again; OpenEntry then runs anew, and false keeps
     // the key.
