@@ -949,6 +949,45 @@ TEST_F(ShellWindowsTest, TheHelpListsItsHeadingsWhichLeadToTheirPlaces) {
     EXPECT_EQ(text.verticalScrollBar()->value(), 0);
 }
 
+TEST_F(ShellWindowsTest, TheHelpIsSearched) {
+    Enter();
+    Choose("mnuContents");
+    Window& help = *OpenWindows().first();
+    const auto& text = *help.findChild<QTextBrowser*>();
+    const auto place = [&text] {
+        const QTextCursor found = text.textCursor();
+        EXPECT_EQ(found.selectedText().toLower(), u"check bounces");
+        EXPECT_TRUE(text.viewport()->rect().contains(text.cursorRect()));
+        return found.position();
+    };
+    Type("Check bounces"); // wherever the reader is
+    const int listed = place();
+    Press(Qt::Key_Return);
+    const int heading = place();
+    Picture(help, QStringLiteral("frmHelp-found"));
+    EXPECT_GT(heading, listed);
+    Press(Qt::Key_F3, Qt::ShiftModifier);
+    EXPECT_EQ(place(), listed);
+    for (int at = 0, next = 0; next != listed; at = next) { // through all, and anew
+        Press(Qt::Key_F3);
+        next = place();
+        ASSERT_TRUE(next > at || next == listed);
+    }
+
+    Type("q");
+    EXPECT_EQ(Shown(help, "txtNotFound"), u"Not found");
+    EXPECT_FALSE(text.textCursor().hasSelection());
+    Press(Qt::Key_Escape); // ends the search
+    EXPECT_EQ(Shown(help, "fldFind"), u"");
+    EXPECT_EQ(Shown(help, "txtNotFound"), u"");
+    Press(Qt::Key_F, Qt::ControlModifier);
+    Type("GLI");
+    EXPECT_EQ(text.textCursor().selectedText(), u"GLI");
+    Press(Qt::Key_Escape);
+    Press(Qt::Key_Escape);
+    EXPECT_TRUE(OpenWindows().isEmpty());
+}
+
 TEST_F(ShellWindowsTest, AKeyIsTypedGivenUpAndTypedAgain) {
     Enter();
     for (const char* item : {"mnuJCJobs", "mnuAPAdd", "mnuPOPending", "mnuARAdd"}) {
