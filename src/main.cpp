@@ -82,6 +82,8 @@ int main(int argumentCount, char** arguments) {
     for (int i = 1; i < argumentCount; ++i)
         if (qstrcmp(arguments[i], "--help") == 0) return std::fputs(Usage, stdout) < 0;
     QLocale::setDefault(QLocale(QLocale::English, QLocale::UnitedStates)); // calendars too, on any computer
+    // A Wayland desktop tells its own windows neither where they stand nor that their user logs out.
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "xcb;wayland");
     Application application(argumentCount, arguments);
     QApplication::setApplicationName(ProgramTitle);
     QApplication::setApplicationVersion(QStringLiteral(TW_VERSION));

@@ -366,7 +366,8 @@ OpeningResult OpenDatabase() {
     if (const QStringList others = OthersAtWork(); !others.isEmpty())
         return {
             Opened::InUse,
-            QStringLiteral("%1 must exit first, since the company's data must be converted to this version.")
+            QStringLiteral("%1 must exit first, since the company's data must be converted to this version.  "
+                           "To work together, all computers need the same version of the program.")
                 .arg(others.join(QStringLiteral(", "))),
             others};
     const FileReplacement nobodyLogsIn(ReplacementLock());

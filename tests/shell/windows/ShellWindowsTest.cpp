@@ -431,11 +431,11 @@ TEST_F(ShellWindowsTest, AComputerThatWasSwitchedOffKeepsNobodyOutNorOnFile) {
     LogInElsewhere("ann");
     LogInElsewhere("bookkeeper");
     EndSession();
-    User.Expect(
-        QStringLiteral("ann, bookkeeper must exit first, since the company's data must be converted to "
-                       "this version.") +
-            stopped,
-        AnswerYes);
+    User.Expect(QStringLiteral(
+                    "ann, bookkeeper must exit first, since the company's data must be converted to "
+                    "this version.  To work together, all computers need the same version of the program.") +
+                    stopped,
+                AnswerYes);
     Consent();
     Enter();
 

@@ -19,6 +19,7 @@
 #include <QPdfWriter>
 #include <QPrintDialog>
 #include <QPrinter>
+#include <QPrinterInfo>
 #include <QScrollBar>
 #include <QSpinBox>
 #include <QToolBar>
@@ -31,12 +32,21 @@ constexpr double ScreenDots = 96;                    // an inch at 100%
 constexpr int PageGap = 12;
 constexpr double Zooms[]{0.5, 0.75, 1, 1.25, 1.5, 2, 3};
 
-// The whole sheet: places are measured from its corner, whatever part of it a printer leaves white.
+// The whole sheet: places are measured from its corner, whatever part of it a printer leaves white. The margins move
+// nothing, but many printers refuse smaller ones than their own.
 QPageLayout PaperOf(const ReportPages& report) {
+    constexpr double inch = 72;
     QPageLayout paper(QPageSize(QPageSize::Letter),
-                      report.Landscape ? QPageLayout::Landscape : QPageLayout::Portrait, QMarginsF());
+                      report.Landscape ? QPageLayout::Landscape : QPageLayout::Portrait,
+                      QMarginsF(inch, inch, inch, inch));
     paper.setMode(QPageLayout::FullPageMode);
     return paper;
+}
+
+// Before the print dialog, in which the user may choose otherwise.
+void Prepare(QPrinter& printer, const ReportPages& report) {
+    printer.setPageLayout(PaperOf(report));
+    if (report.IsForm) printer.setDuplex(QPrinter::DuplexNone); // the next page may be for somebody else
 }
 
 const QString NotSaved = QStringLiteral("The report was not saved.\n\n");
@@ -101,6 +111,10 @@ Drawn DrawPdf(const QString& path, const QPageLayout& paper, const ReportPages& 
 }
 
 bool PrintOn(QPrinter& printer, const ReportPages& report) {
+    // The print dialog brings back the printer's own paper. With many drivers that is A4, which nobody has chosen.
+    const QPageSize paper = printer.pageLayout().pageSize();
+    if (paper.id() == QPageSize::A4 && paper == QPrinterInfo(printer).defaultPageSize())
+        printer.setPageSize(QPageSize(QPageSize::Letter));
     const qsizetype end = report.Pages.size() - 1, first = std::max(printer.fromPage() - 1, 0),
                     last = printer.toPage() > 0 ? std::min<qsizetype>(printer.toPage() - 1, end) : end;
     Drawn drawn;
@@ -109,6 +123,7 @@ bool PrintOn(QPrinter& printer, const ReportPages& report) {
         drawn = DrawPdf(printer.outputFileName(), printer.pageLayout(), report, first, last, reason);
         reason.prepend(NotSaved);
     } else {
+        printer.setDocName(report.Title); // tells one check from the next in the printer's list
         drawn = DrawPages(printer, report, first, last);
         if (drawn == Drawn::Whole && IsRefused(printer)) drawn = Drawn::Failed;
         reason = QStringLiteral("The report could not be printed. Please check the printer.");
@@ -293,7 +308,7 @@ private:
     }
     void Print() {
         QPrinter printer(QPrinter::HighResolution);
-        printer.setPageLayout(PaperOf(*report));
+        Prepare(printer, *report);
         QPrintDialog dialog(&printer, this);
         dialog.setOption(QAbstractPrintDialog::PrintPageRange);
         dialog.setMinMax(1, int(report->Pages.size()));
@@ -342,7 +357,7 @@ bool ReportDesk::Print(const std::shared_ptr<const ReportPages>& report, bool as
         ShowStatus(QStringLiteral("There is no printer: %1 is shown instead.").arg(report->Title));
         return false;
     }
-    printer.setPageLayout(PaperOf(*report));
+    Prepare(printer, *report);
     if (askForPrinter) {
         const AskPointer ask;
         QPrintDialog dialog(&printer, QApplication::activeWindow());
