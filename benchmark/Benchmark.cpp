@@ -201,9 +201,9 @@ void CompareReports(const QString& folder, const QString& path) {
     const double fetched = PerSecond(
         [&] {
             plain.Fetch(
-                "SELECT \"Posting date\", Source, Reference, Description, Job, Amount, a.Account, a.Name "
-                "FROM \"GL Postings\" p JOIN \"GL Accounts\" a ON a.Account = p.Account AND a.Sequence "
-                "= p.Sequence ORDER BY p.Account, \"Posting date\", Key");
+                R"(SELECT "Posting date", Source, Reference, Description, Job, Amount, a.Account, a.Name )"
+                R"(FROM "GL Postings" p JOIN "GL Accounts" a ON a.Account = p.Account )"
+                R"(AND a.Sequence = p.Sequence ORDER BY p.Account, "Posting date", Key)");
         },
         PostingCount);
     Print("report", lines, fetched);
@@ -211,8 +211,8 @@ void CompareReports(const QString& folder, const QString& path) {
     const auto prepare = [&] { PrepareIncomeStatement(report, {.OldestMonth = 11, .NewestMonth = 0}); };
     prepare();
     const double accounts = PerSecond(prepare, AccountCount);
-    const double read =
-        PerSecond([&] { plain.Fetch("SELECT * FROM \"GL Accounts\" WHERE Account >= 30000"); }, AccountCount);
+    const double read = PerSecond(
+        [&] { plain.Fetch(R"(SELECT * FROM "GL Accounts" WHERE Account >= 30000)"); }, AccountCount);
     Print("accounts", accounts, read);
 }
 
@@ -266,11 +266,11 @@ void CompareProcessing(const QString& folder) {
     plain.Run("ATTACH '" + folder.toUtf8() + "/direct.archive' AS archive");
     plain.Run("BEGIN");
     const QByteArray selected =
-        " FROM main.\"GL Postings\" WHERE Source='AP' AND \"Posting date\">='2010-09-01' "
-        "AND \"Posting date\"<'2010-10-01'";
-    plain.Run("INSERT INTO archive.\"GL Postings\" SELECT *" + selected);
-    plain.Run("UPDATE \"GL Accounts\" SET \"Current Month\"=\"Current Month\"+t.s FROM (SELECT Account a,"
-              "Sequence q,sum(Amount) s" +
+        R"( FROM main."GL Postings" WHERE Source='AP' AND "Posting date">='2010-09-01' )"
+        R"(AND "Posting date"<'2010-10-01')";
+    plain.Run(R"(INSERT INTO archive."GL Postings" SELECT *)" + selected);
+    plain.Run(R"(UPDATE "GL Accounts" )"
+              R"(SET "Current Month"="Current Month"+t.s FROM (SELECT Account a,Sequence q,sum(Amount) s)" +
               selected + " GROUP BY 1,2) t WHERE Account=t.a AND Sequence=t.q");
     plain.Run("DELETE" + selected);
     plain.Run("COMMIT");

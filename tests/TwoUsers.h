@@ -50,7 +50,7 @@ public:
 class BusyColleague : public SharedBooks {
 public:
     ~BusyColleague() { Database::LockedTries = tries; }
-    void Reports() { Books.ExecuteScript(QStringLiteral("BEGIN; SELECT * FROM \"Control Information\"")); }
+    void Reports() { Books.ExecuteScript(QStringLiteral(R"(BEGIN; SELECT * FROM "Control Information")")); }
     void StandsStill() { Books.ExecuteScript(QStringLiteral("BEGIN EXCLUSIVE")); }
     void Ends() { Books.ExecuteScript(QStringLiteral("COMMIT")); }
     // Once the test has saved what this query finds, and has used the books so many times since.

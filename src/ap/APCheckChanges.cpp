@@ -45,8 +45,8 @@ int Renumber(clsAPCheck& check, int number) {
     clsAPPayment paid;
     for (clsAPPayment& payment : Each(paid, "By check", check.Check())) {
         CompanyDatabase().Execute(
-            QStringLiteral("UPDATE \"AP JC Payments\" SET \"Check\" = ? WHERE Vendor = ? AND Invoice = ? AND "
-                           "Type = ? AND \"Check\" = ?"),
+            QStringLiteral(R"(UPDATE "AP JC Payments" SET "Check" = ? )"
+                           R"(WHERE Vendor = ? AND Invoice = ? AND Type = ? AND "Check" = ?)"),
             {number, payment.Vendor(), payment.Invoice(), payment.Processed(), check.Check()});
         payment.Check = number;
         payment.Save(payment.BookMark());

@@ -29,14 +29,14 @@ QList<APInvoiceKey> ToProcess() {
         Money Amount;
     };
     QList<Change> changes;
-    for (const Values& row : CompanyDatabase().Query(QStringLiteral(
-             "SELECT i.Vendor, i.Invoice, p.\"Check\", sum(CASE p.Type WHEN 1 THEN -p.Amount ELSE p.Amount "
-             "END) "
-             "FROM \"AP Invoices\" AS i JOIN \"AP Payments\" AS p ON p.Vendor = i.Vendor AND p.Invoice = "
-             "i.Invoice JOIN \"AP Checks\" AS c ON c.\"Check\" = p.\"Check\" "
-             "WHERE i.Type = 0 AND i.Operation IN ('0', '1', '2') AND "
-             "i.Operation <> iif(p.Type = 1, '0', '2') AND c.Cleared = 1 "
-             "GROUP BY i.Vendor, i.Invoice, p.\"Check\""))) {
+    for (const Values& row : CompanyDatabase().Query(
+             QStringLiteral(R"(SELECT i.Vendor, i.Invoice, p."Check", )"
+                            R"(sum(CASE p.Type WHEN 1 THEN -p.Amount ELSE p.Amount END) )"
+                            R"(FROM "AP Invoices" AS i JOIN "AP Payments" AS p ON p.Vendor = i.Vendor )"
+                            R"(AND p.Invoice = i.Invoice JOIN "AP Checks" AS c ON c."Check" = p."Check" )"
+                            R"(WHERE i.Type = 0 AND i.Operation IN ('0', '1', '2') )"
+                            R"(AND i.Operation <> iif(p.Type = 1, '0', '2') AND c.Cleared = 1 )"
+                            R"(GROUP BY i.Vendor, i.Invoice, p."Check")"))) {
         clsAPInvoice pending, processed;
         pending.Read("=", row[0], row[1], clsAPInvoice::Pending);
         const bool exists = processed.Read("=", row[0], row[1], clsAPInvoice::Processed);
@@ -296,9 +296,9 @@ QString WaitingInvoices(const SqlCondition& vendors) {
     waiting &= vendors;
     QStringList names;
     for (const Values& row : CompanyDatabase().Query(
-             QStringLiteral("SELECT trim(i.Vendor) || ' ' || trim(i.Invoice) FROM \"AP Invoices\" AS i JOIN "
-                            "\"AP Vendors\" AS v USING (Vendor) WHERE %1 ORDER BY i.Operation DESC, "
-                            "i.Vendor, i.Invoice")
+             QStringLiteral(R"(SELECT trim(i.Vendor) || ' ' || trim(i.Invoice) )"
+                            R"(FROM "AP Invoices" AS i JOIN "AP Vendors" AS v USING (Vendor) )"
+                            R"(WHERE %1 ORDER BY i.Operation DESC, i.Vendor, i.Invoice)")
                  .arg(waiting.Text),
              waiting.Bound))
         names << row[0].ToText();

@@ -78,7 +78,7 @@ static int LastOfSeries(int next) {
 
 static int HighestNumber(const char* condition, const Values& bound) {
     const Value found = CompanyDatabase().QueryValue(
-        QStringLiteral("SELECT max(\"Check\") FROM \"AP Checks\" WHERE %1").arg(QLatin1String(condition)),
+        QStringLiteral(R"(SELECT max("Check") FROM "AP Checks" WHERE %1)").arg(QLatin1String(condition)),
         bound);
     return int(std::max<qint64>(found.ToInt(), 0));
 }
@@ -87,9 +87,9 @@ int HighestCheckNumber(int cashAccount) {
     const clsControlInfo& company = ControlInfo();
     const int next = company.NextCheckNumber(), most = LastOfSeries(next), usual = company.APCashAccount();
     if (cashAccount && cashAccount != usual)
-        if (const int own = HighestNumber("\"Cash account\" = ?", {cashAccount})) return own;
-    const int last = HighestNumber("\"Check\" <= ? AND (\"Check\" < ? OR \"Cash account\" IN (0, ?))",
-                                   {most, next, usual});
+        if (const int own = HighestNumber(R"("Cash account" = ?)", {cashAccount})) return own;
+    const int last =
+        HighestNumber(R"("Check" <= ? AND ("Check" < ? OR "Cash account" IN (0, ?)))", {most, next, usual});
     const OtherChecks* payroll = ChecksOfPayroll();
     return payroll ? std::max(last, payroll->Last(most)) : last;
 }
@@ -121,7 +121,7 @@ void MoveNextCheckByCorrection(int former, const clsAPCheck& check) {
         if (next() != former + 1) return;
         const OtherChecks* payroll = ChecksOfPayroll();
         const int last =
-            std::max({HighestNumber("\"Check\" < ? AND \"Cash account\" IN (0, ?)", {former, usual}),
+            std::max({HighestNumber(R"("Check" < ? AND "Cash account" IN (0, ?))", {former, usual}),
                       payroll ? payroll->Last(former - 1) : 0, number < former ? number : 0});
         next = FreeCheckNumber(last + 1, false);
     });
@@ -187,7 +187,7 @@ QList<Values> StoredInvoice(const QString& vendor, const QString& invoice) {
     QList<Values> rows;
     for (const char* table : {"AP Invoices", "AP Payments", "AP Lines", "AP JC Payments"})
         for (const Values& row :
-             CompanyDatabase().Query(QStringLiteral("SELECT * FROM \"%1\" WHERE Vendor = ? AND Invoice = ?")
+             CompanyDatabase().Query(QStringLiteral(R"(SELECT * FROM "%1" WHERE Vendor = ? AND Invoice = ?)")
                                          .arg(QLatin1String(table)),
                                      {vendor, invoice}))
             rows << row;

@@ -37,8 +37,8 @@ void Mend(clsAPInvoice& former, clsAPInvoice& now) {
 // The withholdings of the vendor's processed credit memos, below zero.
 Money GivenBack(const QString& vendor, const char* withheld) {
     return CompanyDatabase()
-        .QueryValue(QStringLiteral("SELECT coalesce(sum(\"%1\"), 0) FROM \"AP Invoices\" WHERE Vendor = ? "
-                                   "AND Type = 1 AND \"%1\" < 0")
+        .QueryValue(QStringLiteral(R"(SELECT coalesce(sum("%1"), 0) FROM "AP Invoices" WHERE Vendor = ? )"
+                                   R"(AND Type = 1 AND "%1" < 0)")
                         .arg(QLatin1String(withheld)),
                     {vendor})
         .ToMoney();

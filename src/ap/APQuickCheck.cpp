@@ -35,12 +35,12 @@ QList<APInvoiceKey> PayableInvoices(const QString& vendor = {}) {
     QList<APInvoiceKey> invoices;
     for (const Values& row : CompanyDatabase().Query(
              QStringLiteral(
-                 "SELECT Vendor, Invoice, \"Pay date\", \"Discount expires\" FROM \"AP Invoices\" AS i "
-                 "WHERE Type = 1 AND Paid = 0 AND Hold = 0%1 "
-                 "AND EXISTS (SELECT 1 FROM \"AP Lines\" AS l WHERE l.Vendor = i.Vendor "
-                 "AND l.Invoice = i.Invoice AND l.Type = 1) "
-                 "AND NOT EXISTS (SELECT 1 FROM \"AP Invoices\" AS p WHERE p.Vendor = i.Vendor "
-                 "AND p.Invoice = i.Invoice AND p.Type = 0) ORDER BY Vendor, Invoice")
+                 R"(SELECT Vendor, Invoice, "Pay date", "Discount expires" FROM "AP Invoices" AS i )"
+                 R"(WHERE Type = 1 AND Paid = 0 AND Hold = 0%1 )"
+                 R"(AND EXISTS (SELECT 1 FROM "AP Lines" AS l WHERE l.Vendor = i.Vendor )"
+                 R"(AND l.Invoice = i.Invoice AND l.Type = 1) )"
+                 R"(AND NOT EXISTS (SELECT 1 FROM "AP Invoices" AS p WHERE p.Vendor = i.Vendor )"
+                 R"(AND p.Invoice = i.Invoice AND p.Type = 0) ORDER BY Vendor, Invoice)")
                  .arg(vendor.isEmpty() ? QString() : QStringLiteral(" AND Vendor = ?")),
              vendor.isEmpty() ? Values{} : Values{vendor}))
         if (InvoiceInDateWindow(row[2].ToDate(), row[3].ToDate()))

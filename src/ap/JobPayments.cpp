@@ -89,11 +89,12 @@ void GatherFormerPayments(const QString& vendor, const QString& invoice, int che
     if (check >= 0) return;
     clsJCPayment known, whole;
     for (const Values& row : CompanyDatabase().Query(
-             QStringLiteral(
-                 "SELECT rowid FROM \"JC Payments\" WHERE Vendor = ?1 AND Invoice = ?2 AND "
-                 "\"Read only\" AND \"Check number\" NOT IN (SELECT \"Check\" FROM \"AP Payments\" "
-                 "WHERE Vendor = ?1 AND Invoice = ?2 AND Type = 1) AND NOT EXISTS (SELECT 1 FROM "
-                 "\"AP Payments\" WHERE Vendor = ?1 AND Invoice = ?2 AND Type = 1 AND \"Check\" < ?3)"),
+             QStringLiteral(R"(SELECT rowid FROM "JC Payments" )"
+                            R"(WHERE Vendor = ?1 AND Invoice = ?2 AND "Read only" )"
+                            R"(AND "Check number" NOT IN (SELECT "Check" FROM "AP Payments" )"
+                            R"(WHERE Vendor = ?1 AND Invoice = ?2 AND Type = 1) )"
+                            R"(AND NOT EXISTS (SELECT 1 FROM "AP Payments" )"
+                            R"(WHERE Vendor = ?1 AND Invoice = ?2 AND Type = 1 AND "Check" < ?3))"),
              {vendor, invoice, check})) {
         const Bookmark place = row[0].ToInt();
         known.GoTo(place);

@@ -20,12 +20,11 @@ bool ProcessVendorYearEnd(VendorYearEnd choice, int year) {
         // Until now the new year's checks were counted together with those of the year that ends.
         const QString newYear = QStringLiteral("coalesce(sum(Amount), 0)");
         CompanyDatabase().Execute(
-            QStringLiteral("UPDATE \"AP Vendors\" AS v SET (\"Purchases last year\", \"Purchases this "
-                           "year\") = (SELECT %1, %2 FROM \"AP Checks\" AS c WHERE c.Vendor = v.Vendor AND "
-                           "Date >= ?)")
+            QStringLiteral(R"(UPDATE "AP Vendors" AS v SET ("Purchases last year", "Purchases this year") = )"
+                           R"((SELECT %1, %2 FROM "AP Checks" AS c WHERE c.Vendor = v.Vendor AND Date >= ?))")
                 .arg(choice == VendorYearEnd::RollOver
-                         ? QStringLiteral("v.\"Purchases this year\" - ") + newYear
-                         : QStringLiteral("v.\"Purchases last year\""),
+                         ? QStringLiteral(R"(v."Purchases this year" - )") + newYear
+                         : QStringLiteral(R"(v."Purchases last year")"),
                      newYear),
             {QDate(information.CurrentPurchasingYear(), 1, 1)});
     });
@@ -47,7 +46,7 @@ QStringList WrongWithoutRollOver(int year) {
 bool ResetInsuranceTotals() {
     return RunInTransaction(CompanyDatabase(), QStringLiteral("Insurance Year End"), [] {
         CompanyDatabase().Execute(QStringLiteral(
-            "UPDATE \"AP Vendors\" SET \"WC withheld this year\" = 0, \"GLI withheld this year\" = 0"));
+            R"(UPDATE "AP Vendors" SET "WC withheld this year" = 0, "GLI withheld this year" = 0)"));
     });
 }
 

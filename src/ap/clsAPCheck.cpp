@@ -31,8 +31,8 @@ std::list<clsAPPayment> clsAPCheck::Payments() {
 }
 
 bool clsAPCheck::CheckExists(int number, bool reuseVoided) {
-    return CountRows(reuseVoided ? QStringLiteral("\"Check\" = ? AND Vendor <> ''")
-                                 : QStringLiteral("\"Check\" = ?"),
+    return CountRows(reuseVoided ? QStringLiteral(R"("Check" = ? AND Vendor <> '')")
+                                 : QStringLiteral(R"("Check" = ?)"),
                      {number}) > 0;
 }
 
@@ -40,7 +40,7 @@ QList<int> clsAPCheck::Numbers(const QString& condition, const Values& bound) {
     QList<int> numbers;
     if (!Init()) return numbers;
     for (const Values& row :
-         DataFile().Query(QStringLiteral("SELECT \"Check\" FROM %1 WHERE %2 ORDER BY \"Check\"")
+         DataFile().Query(QStringLiteral(R"(SELECT "Check" FROM %1 WHERE %2 ORDER BY "Check")")
                               .arg(TableName(), condition),
                           bound))
         numbers.append(int(row[0].ToInt()));
@@ -71,8 +71,7 @@ void clsAPCheck::VerifyCheckAmounts() {
     if (!Init()) return;
     DataFile().Execute(
         QStringLiteral(
-            "UPDATE %1 AS c SET Amount = p.Paid FROM (SELECT \"Check\", sum(Amount) AS Paid FROM %2 "
-            "WHERE Type = 1 GROUP BY \"Check\") AS p WHERE c.\"Check\" = p.\"Check\" AND c.Amount <> "
-            "p.Paid")
+            R"(UPDATE %1 AS c SET Amount = p.Paid FROM (SELECT "Check", sum(Amount) AS Paid FROM %2 )"
+            R"(WHERE Type = 1 GROUP BY "Check") AS p WHERE c."Check" = p."Check" AND c.Amount <> p.Paid)")
             .arg(TableName(), TableName("AP Payments")));
 }

@@ -22,9 +22,9 @@ double RateOf(Money amount, Money whole) {
 } // namespace
 
 const QString clsAPInvoice::OrdersDrawnOn =
-    QStringLiteral("SELECT PO FROM \"AP Invoices\" JOIN \"AP Lines\" AS drawn USING (Vendor, Invoice, Type) "
-                   "JOIN \"PO Pending Line\" AS ordered ON ordered.Number = PO "
-                   "AND ordered.\"Line No\" = drawn.\"Line No\"");
+    QStringLiteral(R"(SELECT PO FROM "AP Invoices" JOIN "AP Lines" AS drawn USING (Vendor, Invoice, Type) )"
+                   R"(JOIN "PO Pending Line" AS ordered ON ordered.Number = PO )"
+                   R"(AND ordered."Line No" = drawn."Line No")");
 
 void clsAPInvoice::Describe(TableLayout& layout) const {
     layout.PrimaryKey({"Vendor", "Invoice", "Type"});
@@ -276,7 +276,7 @@ QList<APInvoiceKey> clsAPInvoice::TransactionList() {
 }
 
 QList<APInvoiceKey> clsAPInvoice::WithRetainage(const QString& vendors) {
-    SqlCondition retaining{QStringLiteral("i.Type = 1 AND i.\"Retainage amount\" <> 0"), {}};
+    SqlCondition retaining{QStringLiteral(R"(i.Type = 1 AND i."Retainage amount" <> 0)"), {}};
     retaining &= RangeListToSQL(QStringLiteral("i.Vendor"), vendors, 6);
     return Keys(retaining.Text, retaining.Bound);
 }
@@ -307,8 +307,8 @@ bool clsAPInvoice::DrawsOnOrder(const QString& purchaseOrder) {
 
 int clsAPInvoice::LastOrderLine(const QString& purchaseOrder) {
     return CompanyDatabase()
-        .QueryValue(QStringLiteral("SELECT max(\"Line No\") FROM \"AP Invoices\" JOIN \"AP Lines\" USING "
-                                   "(Vendor, Invoice, Type) WHERE PO = ?"),
+        .QueryValue(QStringLiteral(R"(SELECT max("Line No") FROM "AP Invoices" )"
+                                   R"(JOIN "AP Lines" USING (Vendor, Invoice, Type) WHERE PO = ?)"),
                     {FormatKey(purchaseOrder, 10)})
         .ToInt();
 }

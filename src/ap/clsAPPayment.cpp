@@ -23,7 +23,7 @@ bool clsAPJCPayment::DeleteByPayment(const QString& vendor, const QString& invoi
                                      int check) {
     return DataFile().Execute(
                QStringLiteral(
-                   "DELETE FROM %1 WHERE Vendor = ? AND Invoice = ? AND Type = ? AND \"Check\" = ?")
+                   R"(DELETE FROM %1 WHERE Vendor = ? AND Invoice = ? AND Type = ? AND "Check" = ?)")
                    .arg(TableName()),
                {NormalizeVendorCode(vendor), NormalizeInvoiceCode(invoice), processed, check}) > 0;
 }

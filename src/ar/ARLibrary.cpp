@@ -37,7 +37,7 @@ static bool Exists(const char* query) {
 }
 
 bool NoPendingARInvoices() {
-    return !Exists("SELECT 1 FROM \"AR Invoices\" WHERE Processed = 0 LIMIT 1");
+    return !Exists(R"(SELECT 1 FROM "AR Invoices" WHERE Processed = 0 LIMIT 1)");
 }
 
 QString ProblemOfBill(const QString& customer, const QList<std::pair<const char*, int>>& accounts) {
@@ -51,30 +51,30 @@ QString ProblemOfBill(const QString& customer, const QList<std::pair<const char*
 }
 
 bool UnpaidARInvoicesExist() {
-    return Exists("SELECT 1 FROM \"AR Invoices\" WHERE Processed = 1 AND Paid = 0 LIMIT 1");
+    return Exists(R"(SELECT 1 FROM "AR Invoices" WHERE Processed = 1 AND Paid = 0 LIMIT 1)");
 }
 
 bool ARRetainageExists() {
-    return Exists("SELECT 1 FROM \"AR Invoices\" WHERE Processed = 1 AND RetainageAmount > 0 LIMIT 1");
+    return Exists(R"(SELECT 1 FROM "AR Invoices" WHERE Processed = 1 AND RetainageAmount > 0 LIMIT 1)");
 }
 
 bool ReceiptsExist() {
-    return Exists("SELECT 1 FROM \"AR Receipts\" LIMIT 1");
+    return Exists(R"(SELECT 1 FROM "AR Receipts" LIMIT 1)");
 }
 
-const char* const IsLatestCopy = "(NOT (i.Processed = 0 AND i.Operation = 2) AND NOT EXISTS (SELECT 1 FROM "
-                                 "main.\"AR Invoices\" p WHERE p.CustomerID = i.CustomerID AND "
-                                 "p.InvoiceNumber = i.InvoiceNumber AND p.Processed < i.Processed))";
+const char* const IsLatestCopy = R"((NOT (i.Processed = 0 AND i.Operation = 2) AND NOT EXISTS )"
+                                 R"((SELECT 1 FROM main."AR Invoices" p WHERE p.CustomerID = i.CustomerID )"
+                                 R"(AND p.InvoiceNumber = i.InvoiceNumber AND p.Processed < i.Processed)))";
 
 int SalesTaxAccountOf(const QString& customer, const QString& job, const QString& except) {
     const int last =
         job.trimmed().isEmpty()
             ? 0
             : int(CompanyDatabase()
-                      .QueryValue(QStringLiteral("SELECT SalesTaxAccount FROM \"AR Invoices\" i WHERE "
-                                                 "CustomerID = ? AND Job = ? AND InvoiceNumber <> ? AND "
-                                                 "\"Sales tax amount\" > 0 AND %1 ORDER BY InvoiceDate "
-                                                 "DESC, \"Entered at\" DESC LIMIT 1")
+                      .QueryValue(QStringLiteral(R"(SELECT SalesTaxAccount FROM "AR Invoices" i )"
+                                                 R"(WHERE CustomerID = ? AND Job = ? AND InvoiceNumber <> ? )"
+                                                 R"(AND "Sales tax amount" > 0 AND %1 )"
+                                                 R"(ORDER BY InvoiceDate DESC, "Entered at" DESC LIMIT 1)")
                                       .arg(QLatin1String(IsLatestCopy)),
                                   {FormatKey(customer, 6), FormatKey(job, 6), except})
                       .ToInt());
@@ -82,19 +82,18 @@ int SalesTaxAccountOf(const QString& customer, const QString& job, const QString
 }
 
 // The one that a new contract goes on with was entered under the same number.
-const char* const IsContractRetainage = "(substr(i.InvoiceNumber, -2) = '00' AND (i.Source = 'CB' OR EXISTS "
-                                        "(SELECT 1 FROM main.\"CB Information\" c "
-                                        "WHERE c.CustomerID = i.CustomerID AND i.InvoiceNumber = 'CB' || "
-                                        "substr('000000' || trim(c.ContractID), -6) "
-                                        "|| '00')))";
+const char* const IsContractRetainage =
+    R"((substr(i.InvoiceNumber, -2) = '00' AND (i.Source = 'CB' )"
+    R"(OR EXISTS (SELECT 1 FROM main."CB Information" c WHERE c.CustomerID = i.CustomerID )"
+    R"(AND i.InvoiceNumber = 'CB' || substr('000000' || trim(c.ContractID), -6) || '00'))))";
 
 // From a query that gives the invoice copies with their net amounts and payments.
 static void Fill(clsARDetail& detail, const QString& invoices, const Values& bound, const QDate& until) {
     const auto fill = [&](const char* columns, const char* rows) {
         detail.DataFile().Execute(
-            QStringLiteral(
-                "WITH Until(Date) AS (SELECT ?), Chosen(CustomerID, InvoiceNumber, Processed, Net, Payments) "
-                "AS (%1) INSERT INTO \"%2\".\"AR Detail\"(CustomerID, InvoiceNumber, Processed, %3) %4")
+            QStringLiteral(R"(WITH Until(Date) AS (SELECT ?), )"
+                           R"(Chosen(CustomerID, InvoiceNumber, Processed, Net, Payments) AS (%1) )"
+                           R"(INSERT INTO "%2"."AR Detail"(CustomerID, InvoiceNumber, Processed, %3) %4)")
                 .arg(invoices, QString::fromUtf8(detail.Schema()), QLatin1String(columns),
                      QLatin1String(rows)),
             Values{until} + bound);
@@ -102,26 +101,25 @@ static void Fill(clsARDetail& detail, const QString& invoices, const Values& bou
     Transaction transaction(detail.DataFile(), Transaction::FillsMemory);
     const QByteArray retainage =
         QByteArray("SELECT Chosen.*, Net > Payments AND coalesce((SELECT ") + IsContractRetainage +
-        " FROM main.\"AR Invoices\" i WHERE i.CustomerID = Chosen.CustomerID AND "
-        "i.InvoiceNumber = Chosen.InvoiceNumber AND i.Processed = Chosen.Processed), 0) "
-        "FROM Chosen";
+        R"( FROM main."AR Invoices" i WHERE i.CustomerID = Chosen.CustomerID )"
+        R"(AND i.InvoiceNumber = Chosen.InvoiceNumber AND i.Processed = Chosen.Processed), 0) FROM Chosen)";
     fill("Net, Payments, Retainage", retainage.constData());
-    fill("Line, \"First line\", Description, Quantity, Unit, Per, Total",
-         "SELECT l.CustomerID, l.InvoiceNumber, l.Processed, Line, Line = min(Line) OVER "
-         "(PARTITION BY l.CustomerID, l.InvoiceNumber, l.Processed), Description, Quantity, Unit, Per, Total "
-         "FROM main.\"AR InvoiceLines\" l NATURAL JOIN Chosen");
+    fill(R"(Line, "First line", Description, Quantity, Unit, Per, Total)",
+         R"(SELECT l.CustomerID, l.InvoiceNumber, l.Processed, Line, )"
+         R"(Line = min(Line) OVER (PARTITION BY l.CustomerID, l.InvoiceNumber, l.Processed), Description, )"
+         R"(Quantity, Unit, Per, Total FROM main."AR InvoiceLines" l NATURAL JOIN Chosen)");
     fill("ReceiptID, Amount",
-         "SELECT p.CustomerID, p.InvoiceNumber, p.Processed, ReceiptID, Amount FROM main.\"AR Payments\" p "
-         "NATURAL JOIN Chosen WHERE NOT EXISTS (SELECT 1 FROM main.\"AR Receipts\" r WHERE r.ReceiptID = "
-         "p.ReceiptID AND r.DepositDate > (SELECT Date FROM Until))");
+         R"(SELECT p.CustomerID, p.InvoiceNumber, p.Processed, ReceiptID, Amount FROM main."AR Payments" p )"
+         R"(NATURAL JOIN Chosen WHERE NOT EXISTS (SELECT 1 FROM main."AR Receipts" r )"
+         R"(WHERE r.ReceiptID = p.ReceiptID AND r.DepositDate > (SELECT Date FROM Until)))");
     transaction.Commit();
 }
 
 static const QString Standing =
-    QStringLiteral("Amount + Adjustment + \"Sales tax amount\" - RetainageAmount, coalesce((SELECT "
-                   "sum(Amount) FROM main.\"AR Payments\" p WHERE p.CustomerID = i.CustomerID AND "
-                   "p.InvoiceNumber = i.InvoiceNumber AND p.Processed = i.Processed), 0) FROM main.\"AR "
-                   "Invoices\" i WHERE ");
+    QStringLiteral(R"(Amount + Adjustment + "Sales tax amount" - RetainageAmount, )"
+                   R"(coalesce((SELECT sum(Amount) FROM main."AR Payments" p )"
+                   R"(WHERE p.CustomerID = i.CustomerID AND p.InvoiceNumber = i.InvoiceNumber )"
+                   R"(AND p.Processed = i.Processed), 0) FROM main."AR Invoices" i WHERE )");
 
 void FillARReportDetail(clsARDetail& detail, const QString& condition, const Values& bound) {
     if (detail.Init())
@@ -139,8 +137,8 @@ void FillARReportDetail(clsARDetail& detail, clsOpenInvoice& open, const SqlCond
                      chosen, until);
     if (detail.Init())
         Fill(detail,
-             QStringLiteral("SELECT Owner AS CustomerID, Invoice AS InvoiceNumber, 1 AS Processed, Invoiced, "
-                            "Settled FROM \"%1\".\"Open Invoices\"")
+             QStringLiteral(R"(SELECT Owner AS CustomerID, Invoice AS InvoiceNumber, 1 AS Processed, )"
+                            R"(Invoiced, Settled FROM "%1"."Open Invoices")")
                  .arg(QString::fromUtf8(open.Schema())),
              {}, until);
 }

@@ -261,7 +261,7 @@ bool ProcessPendingInvoices(const QDate& postingDate, ARInvoiceBatch& batch) {
         });
         // Reports tell by the batch number what this run has posted.
         CompanyDatabase().Execute(
-            QStringLiteral("UPDATE \"AR Invoices\" SET BatchNumber = 0 WHERE BatchNumber <> 0"));
+            QStringLiteral(R"(UPDATE "AR Invoices" SET BatchNumber = 0 WHERE BatchNumber <> 0)"));
         Run run(batch, postingDate);
         clsARInvoice copy;
         const QList<Bookmark> pending = copy.TransactionList();

@@ -51,16 +51,15 @@ void ShowPaid(clsARInvoice& invoice) {
 CodeList CustomersWhoOwe() {
     RunInTransaction(CompanyDatabase(), ReceiptTitle, [] {
         CompanyDatabase().Execute(QStringLiteral(
-            "UPDATE \"AR Invoices\" AS i SET Paid = 1 WHERE Processed = 1 AND Paid = 0 AND Amount + "
-            "Adjustment + "
-            "\"Sales tax amount\" - RetainageAmount = (SELECT coalesce(sum(p.Amount), 0) FROM \"AR "
-            "Payments\" p "
-            "WHERE p.CustomerID = i.CustomerID AND p.InvoiceNumber = i.InvoiceNumber AND p.Processed = 1)"));
+            R"(UPDATE "AR Invoices" AS i SET Paid = 1 WHERE Processed = 1 )"
+            R"(AND Paid = 0 AND Amount + Adjustment + "Sales tax amount" - RetainageAmount = )"
+            R"((SELECT coalesce(sum(p.Amount), 0) FROM "AR Payments" p WHERE p.CustomerID = i.CustomerID )"
+            R"(AND p.InvoiceNumber = i.InvoiceNumber AND p.Processed = 1))"));
     });
     CodeList customers;
     for (const Values& row : CompanyDatabase().Query(QStringLiteral(
-             "SELECT CustomerID, Name FROM \"AR Customers\" WHERE CustomerID IN (SELECT CustomerID FROM \"AR "
-             "Invoices\" WHERE Processed = 1 AND Paid = 0) ORDER BY Name, CustomerID")))
+             R"(SELECT CustomerID, Name FROM "AR Customers" WHERE CustomerID IN (SELECT CustomerID )"
+             R"(FROM "AR Invoices" WHERE Processed = 1 AND Paid = 0) ORDER BY Name, CustomerID)")))
         customers.append({row[0].ToText(), row[1].ToText()});
     return customers;
 }
@@ -459,14 +458,15 @@ void ARReceiptVoids::End() {
 
 // Conversions mark as cleared what was received before them.
 static QString ReconcilesReceipts() {
-    return ReconcilesBank("AR Receipts", "1", "\"Entered by\" IS NOT 'CONVERT'");
+    return ReconcilesBank("AR Receipts", "1", R"("Entered by" IS NOT 'CONVERT')");
 }
 
 QString KeepsInvoice(clsARInvoice& invoice) {
     const Rows kept = CompanyDatabase().Query(
-        QStringLiteral("SELECT r.Voided, ReceiptID FROM \"AR Payments\" p LEFT JOIN \"AR Receipts\" r USING "
-                       "(ReceiptID) WHERE p.CustomerID = ? AND p.InvoiceNumber = ? AND p.Processed = 1 AND "
-                       "(r.Voided IS NOT 1 OR (r.Cleared = 0 AND %1)) ORDER BY r.Voided LIMIT 1")
+        QStringLiteral(R"(SELECT r.Voided, ReceiptID )"
+                       R"(FROM "AR Payments" p LEFT JOIN "AR Receipts" r USING (ReceiptID) )"
+                       R"(WHERE p.CustomerID = ? AND p.InvoiceNumber = ? AND p.Processed = 1 )"
+                       R"(AND (r.Voided IS NOT 1 OR (r.Cleared = 0 AND %1)) ORDER BY r.Voided LIMIT 1)")
             .arg(ReconcilesReceipts()),
         {invoice.Customer(), invoice.Invoice()});
     if (kept.IsEmpty()) return {};
@@ -480,7 +480,7 @@ QString KeepsInvoice(clsARInvoice& invoice) {
 
 bool ReceiptsExistUntil(const QDate& cutoff) {
     return !CompanyDatabase()
-                .QueryValue(QStringLiteral("SELECT 1 FROM \"AR Receipts\" WHERE DepositDate <= ? LIMIT 1"),
+                .QueryValue(QStringLiteral(R"(SELECT 1 FROM "AR Receipts" WHERE DepositDate <= ? LIMIT 1)"),
                             {cutoff})
                 .IsNull();
 }
@@ -508,11 +508,13 @@ static const QString BillsRetainage =
 // such as the credit memo for a bad debt, lowers it. So chosen jobs hold what they show, but no more than all together.
 static QString RetainageHeld(const QString& condition, const QString& chosenJobs = QStringLiteral("1")) {
     return QStringLiteral(
-               "SELECT CustomerID, min(sum(iif(Chosen AND Counts, Held, 0)), sum(iif(Counts, Held, 0))) AS "
-               "Retained FROM (SELECT CustomerID, Held, Chosen, Held > 0 OR trim(Job) = '' AS Counts FROM "
-               "(SELECT CustomerID, Job, %1 AS Chosen, sum(RetainageAmount - iif(%2, Amount + Adjustment, "
-               "0)) AS Held FROM \"AR Invoices\" WHERE Processed = 1 AND %3 GROUP BY CustomerID, Job)) "
-               "GROUP BY CustomerID HAVING Retained > 0")
+               R"(SELECT CustomerID, )"
+               R"(min(sum(iif(Chosen AND Counts, Held, 0)), sum(iif(Counts, Held, 0))) AS Retained )"
+               R"(FROM (SELECT CustomerID, Held, Chosen, Held > 0 OR trim(Job) = '' AS Counts )"
+               R"(FROM (SELECT CustomerID, Job, %1 AS Chosen, )"
+               R"(sum(RetainageAmount - iif(%2, Amount + Adjustment, 0)) AS Held )"
+               R"(FROM "AR Invoices" WHERE Processed = 1 AND %3 GROUP BY CustomerID, Job)) )"
+               R"(GROUP BY CustomerID HAVING Retained > 0)")
         .arg(chosenJobs, BillsRetainage, condition);
 }
 
@@ -533,18 +535,21 @@ Money RetainageBeyondBalance(const QString& customers, const QString& jobs) {
 static QString WithKept() {
     // What settled a credit memo against an invoice brought the bank nothing to clear.
     const QString uncleared =
-        QStringLiteral("Cleared = 0 AND %1 AND (Amount <> 0 OR EXISTS (SELECT 1 FROM \"AR Payments\" p JOIN "
-                       "\"AR Invoices\" i USING (CustomerID, InvoiceNumber, Processed) WHERE p.ReceiptID = "
-                       "r.ReceiptID AND Processed = 1 GROUP BY i.CashAccount HAVING sum(p.Amount) <> 0))")
+        QStringLiteral(R"(Cleared = 0 AND %1 AND (Amount <> 0 OR EXISTS (SELECT 1 FROM "AR Payments" p )"
+                       R"(JOIN "AR Invoices" i USING (CustomerID, InvoiceNumber, Processed) )"
+                       R"(WHERE p.ReceiptID = r.ReceiptID AND Processed = 1 GROUP BY i.CashAccount )"
+                       R"(HAVING sum(p.Amount) <> 0)))")
             .arg(ReconcilesReceipts());
-    return QStringLiteral(
-               "WITH RECURSIVE Kept(ReceiptID) AS (SELECT ReceiptID FROM \"AR Receipts\" r WHERE DepositDate "
-               "IS NULL OR DepositDate > ?1 OR CheckDate > ?1 OR (%2) UNION SELECT p.ReceiptID FROM \"AR "
-               "Payments\" p JOIN \"AR Invoices\" i USING (CustomerID, InvoiceNumber) WHERE i.InvoiceDate >= "
-               "?2 OR %1 OR ((i.RetainageAmount <> 0 OR %3) AND (?3 IS NULL OR i.CustomerID IN (SELECT value "
-               "FROM json_each(?3)))) UNION SELECT other.ReceiptID FROM Kept JOIN \"AR Payments\" p ON "
-               "p.ReceiptID = Kept.ReceiptID JOIN \"AR Payments\" other ON other.CustomerID = p.CustomerID "
-               "AND other.InvoiceNumber = p.InvoiceNumber) ")
+    return QStringLiteral(R"(WITH RECURSIVE Kept(ReceiptID) AS (SELECT ReceiptID FROM "AR Receipts" r )"
+                          R"(WHERE DepositDate IS NULL OR DepositDate > ?1 OR CheckDate > ?1 OR (%2) )"
+                          R"(UNION SELECT p.ReceiptID FROM "AR Payments" p )"
+                          R"(JOIN "AR Invoices" i USING (CustomerID, InvoiceNumber) )"
+                          R"(WHERE i.InvoiceDate >= ?2 OR %1 OR ((i.RetainageAmount <> 0 OR %3) )"
+                          R"(AND (?3 IS NULL OR i.CustomerID IN (SELECT value FROM json_each(?3)))) )"
+                          R"(UNION SELECT other.ReceiptID FROM Kept )"
+                          R"(JOIN "AR Payments" p ON p.ReceiptID = Kept.ReceiptID )"
+                          R"(JOIN "AR Payments" other ON other.CustomerID = p.CustomerID )"
+                          R"(AND other.InvoiceNumber = p.InvoiceNumber) )")
         .arg(KeptInvoices().join(QStringLiteral(" OR ")), uncleared, BillsRetainage);
 }
 
@@ -558,9 +563,9 @@ static Value CustomersWhoKeepRetainage(const QDate& cutoff, const QDate& newYear
              WithKept() + QStringLiteral("SELECT CustomerID, min(old.Retained, coalesce(whole.Retained, 0)) "
                                          "FROM (%1) old LEFT JOIN (%2) whole USING (CustomerID)")
                               .arg(RetainageHeld(QStringLiteral(
-                                       "(CustomerID, InvoiceNumber) IN (SELECT CustomerID, InvoiceNumber "
-                                       "FROM \"AR Payments\" WHERE ReceiptID NOT IN (SELECT ReceiptID FROM "
-                                       "Kept))")),
+                                       R"((CustomerID, InvoiceNumber) IN (SELECT CustomerID, InvoiceNumber )"
+                                       R"(FROM "AR Payments" )"
+                                       R"(WHERE ReceiptID NOT IN (SELECT ReceiptID FROM Kept)))")),
                                    RetainageHeld(QStringLiteral("1"))),
              {cutoff, newYear, CodesForSQL({})})) {
         owed += customer[1].ToMoney();
@@ -581,9 +586,9 @@ int RemovePaidReceipts(const QDate& cutoff) {
         // The customers' year end still needs the invoices of the next sales year.
         const QDate newYear = FirstDayOfSalesYear(ControlInfo().CurrentSalesYear() + 1);
         const Rows old = CompanyDatabase().Query(
-            WithKept() + QStringLiteral(
-                             "SELECT ReceiptID FROM \"AR Receipts\" WHERE ReceiptID NOT IN (SELECT ReceiptID "
-                             "FROM Kept)"),
+            WithKept() +
+                QStringLiteral(R"(SELECT ReceiptID )"
+                               R"(FROM "AR Receipts" WHERE ReceiptID NOT IN (SELECT ReceiptID FROM Kept))"),
             {cutoff, newYear, CustomersWhoKeepRetainage(cutoff, newYear)});
         Progress progress(QStringLiteral("Removing paid Accounts Receivable receipts && invoices"),
                           old.Count());
@@ -606,12 +611,10 @@ bool RemovePaidInvoice(clsARInvoice& invoice) {
     if (invoice.RetainageAmount() || IsNewSalesYear(invoice.InvoiceDate())) return false;
     const Rows receipts = CompanyDatabase().Query(
         QStringLiteral(
-            "SELECT p.ReceiptID, EXISTS (SELECT 1 FROM \"AR Payments\" o WHERE o.ReceiptID = p.ReceiptID AND "
-            "NOT "
-            "(o.CustomerID = p.CustomerID AND o.InvoiceNumber = p.InvoiceNumber)) OR (r.Cleared = 0 AND %1) "
-            "FROM "
-            "\"AR Payments\" p JOIN \"AR Receipts\" r USING (ReceiptID) WHERE p.CustomerID = ? AND "
-            "p.InvoiceNumber = ? AND p.Processed = 1")
+            R"(SELECT p.ReceiptID, EXISTS (SELECT 1 FROM "AR Payments" o WHERE o.ReceiptID = p.ReceiptID )"
+            R"(AND NOT (o.CustomerID = p.CustomerID AND o.InvoiceNumber = p.InvoiceNumber)) )"
+            R"(OR (r.Cleared = 0 AND %1) FROM "AR Payments" p JOIN "AR Receipts" r USING (ReceiptID) )"
+            R"(WHERE p.CustomerID = ? AND p.InvoiceNumber = ? AND p.Processed = 1)")
             .arg(ReconcilesReceipts()),
         {invoice.Customer(), invoice.Invoice()});
     for (const Values& row : receipts)

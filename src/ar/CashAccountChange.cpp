@@ -15,8 +15,8 @@ const NamesCashAccount recurring("recurring invoice", "recurring invoices", "AR 
 
 // By the key of the payments: SQLite looks through all of them for each invoice that a NOT IN leaves out.
 const QString HasPayments = QStringLiteral(
-    "EXISTS (SELECT 1 FROM \"AR Payments\" AS p WHERE p.CustomerID = \"AR Invoices\".CustomerID "
-    "AND p.InvoiceNumber = \"AR Invoices\".InvoiceNumber)");
+    R"(EXISTS (SELECT 1 FROM "AR Payments" AS p WHERE p.CustomerID = "AR Invoices".CustomerID )"
+    R"(AND p.InvoiceNumber = "AR Invoices".InvoiceNumber))");
 
 QString Counted(qint64 count, const char* one, const char* several) {
     return QStringLiteral("%1 %2").arg(count).arg(QLatin1String(count == 1 ? one : several));
@@ -26,9 +26,9 @@ QString Counted(qint64 count, const char* one, const char* several) {
 qint64 Invoices(int account, bool withPayments) {
     return CompanyDatabase()
         .QueryValue(
-            QStringLiteral("SELECT count(*) FROM (SELECT 1 FROM \"AR Invoices\" WHERE CashAccount = ? AND "
-                           "(Paid = 0 OR (Processed = 0 AND Operation <> 0)) AND %1 %2 GROUP BY CustomerID, "
-                           "InvoiceNumber)")
+            QStringLiteral(R"(SELECT count(*) FROM (SELECT 1 FROM "AR Invoices" )"
+                           R"(WHERE CashAccount = ? AND (Paid = 0 OR (Processed = 0 AND Operation <> 0)) )"
+                           R"(AND %1 %2 GROUP BY CustomerID, InvoiceNumber))")
                 .arg(withPayments ? QString() : QStringLiteral("NOT"), HasPayments),
             {account})
         .ToInt();
@@ -51,7 +51,7 @@ void FollowCashAccount(int former) {
         if (!each.One) continue;
         const qint64 count =
             CompanyDatabase()
-                .QueryValue(QStringLiteral("SELECT count(*) FROM \"%1\" WHERE \"%2\" = ? AND %3")
+                .QueryValue(QStringLiteral(R"(SELECT count(*) FROM "%1" WHERE "%2" = ? AND %3)")
                                 .arg(QLatin1String(each.Table), QLatin1String(each.Column),
                                      QLatin1String(each.Counted)),
                             {former})
@@ -85,7 +85,7 @@ void FollowCashAccount(int former) {
     if (answer == AnswerCancel) throw Abandoned{}; // the account was mistyped
     if (answer != AnswerYes) return;
     const auto change = [&](const char* table, const char* column, const QString& which) {
-        CompanyDatabase().Execute(QStringLiteral("UPDATE \"%1\" SET \"%2\" = ?2 WHERE \"%2\" = ?1 AND %3")
+        CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "%1" SET "%2" = ?2 WHERE "%2" = ?1 AND %3)")
                                       .arg(QLatin1String(table), QLatin1String(column), which),
                                   {former, now});
     };

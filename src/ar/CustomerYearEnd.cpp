@@ -14,11 +14,11 @@ bool ProcessCustomerYearEnd(CustomerYearEnd choice) {
         if (choice == CustomerYearEnd::KeepTotals) return;
         // By the new year's invoices, since those of the old one may have been removed.
         CompanyDatabase().Execute(
-            QStringLiteral("UPDATE \"AR Customers\" AS c SET (PurchasesLastYear, PurchasesThisYear) = "
-                           "(SELECT c.PurchasesThisYear - Sold, Sold FROM (SELECT "
-                           "coalesce(sum(Amount + Adjustment + \"Sales tax amount\" - RetainageAmount), 0) "
-                           "AS Sold FROM \"AR Invoices\" AS i WHERE i.CustomerID = c.CustomerID AND "
-                           "Processed = 1 AND InvoiceDate >= ?))"),
+            QStringLiteral(R"(UPDATE "AR Customers" AS c SET (PurchasesLastYear, PurchasesThisYear) = )"
+                           R"((SELECT c.PurchasesThisYear - Sold, Sold FROM (SELECT coalesce()"
+                           R"(sum(Amount + Adjustment + "Sales tax amount" - RetainageAmount), 0) AS Sold )"
+                           R"(FROM "AR Invoices" AS i WHERE i.CustomerID = c.CustomerID )"
+                           R"(AND Processed = 1 AND InvoiceDate >= ?)))"),
             {FirstDayOfSalesYear(information.CurrentSalesYear())});
     });
 }

@@ -55,8 +55,8 @@ QStringList& KeptBills() {
 }
 bool HasBill(const clsARInvoice& invoice) {
     return CompanyDatabase()
-        .QueryValue(QStringLiteral("SELECT EXISTS (SELECT 1 FROM \"AR Invoices\" i WHERE CustomerID = ? AND "
-                                   "InvoiceNumber = ? AND (%1))")
+        .QueryValue(QStringLiteral(R"(SELECT EXISTS (SELECT 1 FROM "AR Invoices" i )"
+                                   R"(WHERE CustomerID = ? AND InvoiceNumber = ? AND (%1)))")
                         .arg(KeptBills().join(QStringLiteral(" OR "))),
                     {invoice.Customer(), invoice.Invoice()})
         .ToBool();
@@ -179,12 +179,10 @@ void InvoiceEntry::BeginNew() {
 QList<Values> InvoiceEntry::Stored(const QString& customer, const QString& number) {
     QList<Values> stored;
     for (const char* query :
-         {"SELECT Processed, \"Entered by\", \"Entered at\", CashAccount FROM \"AR Invoices\" WHERE "
-          "CustomerID = ? AND "
-          "InvoiceNumber = ? ORDER BY Processed",
-          "SELECT Processed, ReceiptID, Amount FROM \"AR Payments\" WHERE CustomerID = ? AND InvoiceNumber = "
-          "? "
-          "ORDER BY Processed, ReceiptID"})
+         {R"(SELECT Processed, "Entered by", "Entered at", CashAccount )"
+          R"(FROM "AR Invoices" WHERE CustomerID = ? AND InvoiceNumber = ? ORDER BY Processed)",
+          R"(SELECT Processed, ReceiptID, Amount )"
+          R"(FROM "AR Payments" WHERE CustomerID = ? AND InvoiceNumber = ? ORDER BY Processed, ReceiptID)"})
         for (const Values& row : CompanyDatabase().Query(QLatin1String(query), {customer, number}))
             stored << row;
     return stored;

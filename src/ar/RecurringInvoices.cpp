@@ -56,9 +56,9 @@ QDate MadeNear(const clsARRecurringInvoice& from, const QDate& date) {
     return CompanyDatabase()
         .QueryValue(
             QStringLiteral(
-                "SELECT InvoiceDate FROM \"AR Invoices\" i WHERE CustomerID = ? AND InvoiceDate BETWEEN ? "
-                "AND ? AND \"Recurring invoice\" = ? AND %1 ORDER BY "
-                "abs(julianday(InvoiceDate) - julianday(?)) LIMIT 1")
+                R"(SELECT InvoiceDate FROM "AR Invoices" i )"
+                R"(WHERE CustomerID = ? AND InvoiceDate BETWEEN ? AND ? AND "Recurring invoice" = ? AND %1 )"
+                R"(ORDER BY abs(julianday(InvoiceDate) - julianday(?)) LIMIT 1)")
                 .arg(QLatin1String(IsLatestCopy)),
             {from.Customer(), date.addDays(-5), date.addDays(5), from.Invoice(), date})
         .ToDate();

@@ -66,12 +66,12 @@ void clsARCustomer::CountSales() {
     const int year = ControlInfo().CurrentSalesYear();
     const auto sold = [&](const QDate& from, const QDate& before) {
         return DataFile()
-            .QueryValue(QStringLiteral(
-                            "SELECT sum(Amount + Adjustment + \"Sales tax amount\" - RetainageAmount) FROM "
-                            "%1 WHERE CustomerID = ? AND Processed = 1 AND InvoiceDate >= ? AND "
-                            "InvoiceDate < ?")
-                            .arg(TableName("AR Invoices")),
-                        {Customer(), from, before})
+            .QueryValue(
+                QStringLiteral(R"(SELECT sum(Amount + Adjustment + "Sales tax amount" - RetainageAmount) )"
+                               R"(FROM %1 WHERE CustomerID = ? )"
+                               R"(AND Processed = 1 AND InvoiceDate >= ? AND InvoiceDate < ?)")
+                    .arg(TableName("AR Invoices")),
+                {Customer(), from, before})
             .ToMoney();
     };
     PurchasesThisYear = sold(FirstDayOfSalesYear(year), {9999, 12, 31});

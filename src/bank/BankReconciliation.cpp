@@ -342,9 +342,9 @@ bool BankReconciliation::ReadMonths(Items& found, const QDate& first, const QDat
 // Checks and receipts stand for all other postings to the cash account.
 void BankReconciliation::ReadPostings(Items& found, const QDate& month, bool withCleared) const {
     const Rows rows = CompanyDatabase().Query(
-        QStringLiteral("SELECT Key, \"Posting date\", Amount, Cleared, Reference, Description FROM "
-                       "%1.\"GL Postings\" WHERE Account = ?1 AND (Source = 'GJ' OR (%2 AND "
-                       "\"Posting date\" >= coalesce(?2, ''))) ORDER BY Key")
+        QStringLiteral(R"(SELECT Key, "Posting date", Amount, Cleared, Reference, Description )"
+                       R"(FROM %1."GL Postings" WHERE Account = ?1 )"
+                       R"(AND (Source = 'GJ' OR (%2 AND "Posting date" >= coalesce(?2, ''))) ORDER BY Key)")
             .arg(month.isValid() ? QStringLiteral("archive") : QStringLiteral("main"),
                  QLatin1String(InvoiceLinePostings)),
         {Account.CashAccount(), Account.InvoicesFrom()});
@@ -537,9 +537,10 @@ void BankReconciliation::StoreChecksAndReceipts() const {
 }
 
 void BankReconciliation::StorePostings(const QDate& month, const QByteArray& schema) const {
-    const QString update = QStringLiteral("UPDATE %1.\"GL Postings\" SET Cleared = ? WHERE Key = ? AND "
-                                          "Account = ? AND Source IN ('AP', 'GJ') AND Amount = ? AND "
-                                          "\"Posting date\" IS ? AND iif(Cleared IN (1, 2), Cleared, 0) = ?")
+    const QString update = QStringLiteral(R"(UPDATE %1."GL Postings" SET Cleared = ? )"
+                                          R"(WHERE Key = ? AND Account = ? AND Source IN ('AP', 'GJ') )"
+                                          R"(AND Amount = ? AND "Posting date" IS ? )"
+                                          R"(AND iif(Cleared IN (1, 2), Cleared, 0) = ?)")
                                .arg(QString::fromLatin1(schema));
     for (const BankItem& item : List(Journal)) {
         if (item.Month != month || !MustStore(item)) continue;

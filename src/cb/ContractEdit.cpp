@@ -122,7 +122,7 @@ bool ContractEdit::Delete() {
 
 bool HasUnprocessedContract() {
     return CompanyDatabase()
-        .QueryValue("SELECT EXISTS (SELECT 1 FROM \"CB Information\" WHERE Processed = 0)")
+        .QueryValue(R"(SELECT EXISTS (SELECT 1 FROM "CB Information" WHERE Processed = 0))")
         .ToBool();
 }
 

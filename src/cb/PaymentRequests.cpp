@@ -284,15 +284,16 @@ const TakesBack voids([](clsARInvoice& change, clsARInvoice& processed) {
 });
 
 // While a contract is on file it goes on with its retainage invoice, and a void asks for the last payment.
-const KeepPaidInvoices running(
-    "(EXISTS (SELECT 1 FROM \"CB Information\" c LEFT JOIN \"CB Processed Info\" p USING (CustomerID, "
-    "ContractID) WHERE c.CustomerID = i.CustomerID AND i.InvoiceNumber IN (p.\"Receivable Invno\", 'CB' || "
-    "substr('000000' || trim(c.ContractID), -6) || '00')))");
+const KeepPaidInvoices
+    running(R"((EXISTS (SELECT 1 FROM "CB Information" c )"
+            R"(LEFT JOIN "CB Processed Info" p USING (CustomerID, ContractID) )"
+            R"(WHERE c.CustomerID = i.CustomerID AND i.InvoiceNumber IN (p."Receivable Invno", )"
+            R"('CB' || substr('000000' || trim(c.ContractID), -6) || '00'))))");
 
 const KeepsBills
-    billing("(i.Source = 'CB' AND EXISTS (SELECT 1 FROM \"CB Information\" c WHERE c.CustomerID = "
-            "i.CustomerID AND substr(i.InvoiceNumber, 1, 8) = 'CB' || substr('000000' || "
-            "trim(c.ContractID), -6)))");
+    billing(R"((i.Source = 'CB' AND EXISTS (SELECT 1 FROM "CB Information" c )"
+            R"(WHERE c.CustomerID = i.CustomerID )"
+            R"(AND substr(i.InvoiceNumber, 1, 8) = 'CB' || substr('000000' || trim(c.ContractID), -6))))");
 
 const NamesCashAccount contracts("contract", "contracts", "CB Information", "CashAccount");
 const NamesCashAccount restored(nullptr, nullptr, "CB Processed Info", "CashAccount"); // by a void

@@ -194,8 +194,8 @@ void OlderCosts::Add(const QString& vendor, const QString& number, const APJobCo
 
 void OlderCosts::Compare() {
     for (const Values& row : CompanyDatabase().Query(
-             QStringLiteral("SELECT Vendor, Invoice, Job, Category, Class, Amount - \"Typed amount\" FROM "
-                            "\"JC Detail\""))) {
+             QStringLiteral(R"(SELECT Vendor, Invoice, Job, Category, Class, Amount - "Typed amount" )"
+                            R"(FROM "JC Detail")"))) {
         const auto invoice = invoices.find({row[0].ToText(), row[1].ToText()});
         if (invoice == invoices.end()) continue;
         const Money amount = row[5].ToMoney();

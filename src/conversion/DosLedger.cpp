@@ -128,12 +128,12 @@ void DosConversion::ConvertLedger() {
         if (!RecalculateChart()) throw Abandoned{};
         NameEmptyTotals(notes.LeftOut);
         NoteDifference(QStringLiteral("The balances of the accounts"),
-                       "SELECT sum(iif(\"Normal Balance\" = 'D', 1, -1) * \"Current Month\") FROM \"GL "
-                       "Accounts\" WHERE Type = 'P'",
+                       R"(SELECT sum(iif("Normal Balance" = 'D', 1, -1) * "Current Month") )"
+                       R"(FROM "GL Accounts" WHERE Type = 'P')",
                        notes);
         NoteDifference(QStringLiteral("The unprocessed postings"),
-                       "SELECT sum(iif(\"Normal Balance\" = 'D', 1, -1) * Amount) FROM \"GL Postings\" JOIN "
-                       "\"GL Accounts\" USING (Account, Sequence)",
+                       R"(SELECT sum(iif("Normal Balance" = 'D', 1, -1) * Amount) )"
+                       R"(FROM "GL Postings" JOIN "GL Accounts" USING (Account, Sequence))",
                        notes);
     });
 }

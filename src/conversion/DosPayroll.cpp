@@ -208,7 +208,8 @@ private:
 // The one of that name that was on file before.
 QString Deductions::StoredAs(const QString& name) const {
     for (const Values& row : CompanyDatabase().Query(
-             QStringLiteral("SELECT Deduction FROM \"PR Deductions\" WHERE Name = ? ORDER BY rowid"), {name}))
+             QStringLiteral(R"(SELECT Deduction FROM "PR Deductions" WHERE Name = ? ORDER BY rowid)"),
+             {name}))
         if (!taken.contains(row[0].ToText())) return row[0].ToText();
     return {};
 }

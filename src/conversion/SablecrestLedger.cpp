@@ -230,7 +230,7 @@ bool WriteMonth(const QDate& month, const QList<SourceRecord>& records, PostingA
     const OpenMonthArchive archive(month);
     const QString task = QStringLiteral("General Ledger Detail Postings");
     return archive.IsOpen() && run.Convert(task, [&](QStringList& leftOut) {
-        CompanyDatabase().Execute(QStringLiteral("DELETE FROM archive.\"GL Postings\""));
+        CompanyDatabase().Execute(QStringLiteral(R"(DELETE FROM archive."GL Postings")"));
         clsGLPosting posting;
         posting.Schema(archive.Schema());
         ForEach(task, month.toString(QStringLiteral("MMMM, yyyy")), records, [&](const SourceRecord& record) {

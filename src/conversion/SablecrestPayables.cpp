@@ -375,8 +375,8 @@ bool ConvertSablecrestPayables(const SablecrestFiles& files, ConversionRun& run)
             for (const auto& [check, payment] : source.Payments)
                 if (const int number = checks.NumberOf(check, key.Vendor); number != check) {
                     CompanyDatabase().Execute(
-                        QStringLiteral("UPDATE \"JC Payments\" SET \"Check number\" = ? WHERE Vendor = ? AND "
-                                       "Invoice = ? AND \"Check number\" = ? AND \"Read only\""),
+                        QStringLiteral(R"(UPDATE "JC Payments" SET "Check number" = ? WHERE Vendor = ? )"
+                                       R"(AND Invoice = ? AND "Check number" = ? AND "Read only")"),
                         {number, key.Vendor, key.Invoice, check});
                     leftOut << NameOf(key) +
                                    QStringLiteral(": another check %1 is on file, so this one became %2")

@@ -261,8 +261,8 @@ void Fill(clsARReceipt& receipt, const QString& customer, const SourceRecord& re
 bool IsOnFile(const clsARReceipt& receipt) {
     return !CompanyDatabase()
                 .QueryValue(
-                    QStringLiteral("SELECT 1 FROM \"AR Receipts\" WHERE CustomerID = ? AND CheckNumber = ? "
-                                   "AND CheckDate IS ? AND DepositDate IS ? AND Amount = ?"),
+                    QStringLiteral(R"(SELECT 1 FROM "AR Receipts" WHERE CustomerID = ? AND CheckNumber = ? )"
+                                   R"(AND CheckDate IS ? AND DepositDate IS ? AND Amount = ?)"),
                     {receipt.Customer(), receipt.Check(), receipt.CheckDate(), receipt.DepositDate(),
                      receipt.Amount()})
                 .IsNull();

@@ -110,9 +110,9 @@ XmlElement OrdersForSchedule(const QString& jobs) {
     QList<Group> groups;
     for (const Values& row : CompanyDatabase().Query(
              QStringLiteral(
-                 "SELECT p.Job, l.Activity, p.Vendor, l.\"Net Amount\", l.\"Net Invoiced\" FROM \"PO "
-                 "Pending\" p JOIN \"PO Pending Line\" l USING (Number) WHERE p.Status > '1' AND "
-                 "l.Activity <> ''%1 ORDER BY p.Job, l.Activity, p.Number, l.\"Line No\"")
+                 R"(SELECT p.Job, l.Activity, p.Vendor, l."Net Amount", l."Net Invoiced" )"
+                 R"(FROM "PO Pending" p JOIN "PO Pending Line" l USING (Number) WHERE p.Status > '1' )"
+                 R"(AND l.Activity <> ''%1 ORDER BY p.Job, l.Activity, p.Number, l."Line No")")
                  .arg(chosen.Text.isEmpty() ? QString() : QStringLiteral(" AND ") + chosen.Text),
              chosen.Bound)) {
         const QString job = row[0].ToText(), activity = row[1].ToText();
@@ -187,8 +187,8 @@ enum class Lines { OfActivity, WithoutActivity };
 QStringList OrdersWith(Lines lines, const DueShare& due) {
     QStringList numbers;
     for (const Values& row : CompanyDatabase().Query(
-             QStringLiteral("SELECT DISTINCT p.Number FROM \"PO Pending\" p JOIN \"PO Pending Line\" l USING "
-                            "(Number) WHERE %1 AND p.Job = ? ORDER BY p.Number")
+             QStringLiteral(R"(SELECT DISTINCT p.Number FROM "PO Pending" p JOIN "PO Pending Line" l )"
+                            R"(USING (Number) WHERE %1 AND p.Job = ? ORDER BY p.Number)")
                  .arg(lines == Lines::OfActivity ? QStringLiteral("l.Activity = ?")
                                                  : QStringLiteral("l.Activity = '' AND l.Category = ?")),
              {due.Activity, due.Job}))

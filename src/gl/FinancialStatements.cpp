@@ -58,13 +58,13 @@ public:
         }
         const ReadLock together(company);
         clsGLAccount account(company);
-        for (const Values& row : company.Query(
-                 QStringLiteral("SELECT Account, Sequence, Name, Type, \"Normal Balance\", \"Subtotal "
-                                "Ranking\", \"Blank Lines\", \"Subtotal from\", %1, %2 FROM \"GL "
-                                "Accounts\" WHERE Account BETWEEN ? AND ? %3")
-                     .arg(balances.join(u'+'), budgets.join(u'+'),
-                          isOther ? QStringLiteral("AND Type = 'P'") : QString()),
-                 {first, last})) {
+        for (const Values& row :
+             company.Query(QStringLiteral(R"(SELECT Account, Sequence, Name, Type, "Normal Balance", )"
+                                          R"("Subtotal Ranking", "Blank Lines", "Subtotal from", %1, %2 )"
+                                          R"(FROM "GL Accounts" WHERE Account BETWEEN ? AND ? %3)")
+                               .arg(balances.join(u'+'), budgets.join(u'+'),
+                                    isOther ? QStringLiteral("AND Type = 'P'") : QString()),
+                           {first, last})) {
             const int number = int(row[0].ToInt()), sequence = int(row[1].ToInt());
             const Place key = isOther ? PlaceOfOther(number) : PlaceOf(number, sequence);
             const QString side = row[4].ToText();
@@ -284,8 +284,9 @@ int CountWaiting(Database& company, int firstAccount, const QDate& from, const Q
                  const QString& accounts = {}) {
     int waiting = 0;
     for (const Values& row : company.Query(
-             QStringLiteral("SELECT Account, count(*) FROM \"GL Postings\" WHERE Account >= ? AND "
-                            "\"Posting date\" >= coalesce(?, '') AND \"Posting date\" < ? GROUP BY Account"),
+             QStringLiteral(R"(SELECT Account, count(*) )"
+                            R"(FROM "GL Postings" WHERE Account >= ? AND "Posting date" >= coalesce(?, '') )"
+                            R"(AND "Posting date" < ? GROUP BY Account)"),
              {firstAccount, from, lastMonth.addMonths(1)}))
         if (AccountInList(accounts, int(row[0].ToInt()))) waiting += int(row[1].ToInt());
     return waiting;

@@ -20,8 +20,8 @@ const QString Title = QStringLiteral("General Ledger Postings");
 int HighestBatch(Database& postings, const char* source, const QDate& date) {
     return int(postings
                    .QueryValue(QStringLiteral(
-                                   "SELECT max(CAST(substr(Reference, 10) AS INTEGER)) FROM \"GL Postings\" "
-                                   "WHERE Source = ? AND substr(Reference, 1, 9) = ?"),
+                                   R"(SELECT max(CAST(substr(Reference, 10) AS INTEGER)) FROM "GL Postings" )"
+                                   R"(WHERE Source = ? AND substr(Reference, 1, 9) = ?)"),
                                {QString::fromLatin1(source), date.toString(QStringLiteral("yyyyMMdd "))})
                    .ToInt());
 }
@@ -97,8 +97,8 @@ void GLBatch::Post(int account, char side, Money amount, const QString& descript
 void GLBatch::Gather(int account, char side, Money amount, const QString& description) {
     if (!std::exchange(knowsWaiting, true))
         for (const Values& row : CompanyDatabase().Query(
-                 QStringLiteral("SELECT Key, Account, Description FROM \"GL Postings\" WHERE Source = ? AND "
-                                "Reference = ? AND \"Posting date\" = ? AND Cleared NOT IN (1, 2)"),
+                 QStringLiteral(R"(SELECT Key, Account, Description FROM "GL Postings" WHERE Source = ? )"
+                                R"(AND Reference = ? AND "Posting date" = ? AND Cleared NOT IN (1, 2))"),
                  {source, reference, date}))
             waiting[{int(row[1].ToInt()), row[2].ToText().toLower()}] = row[0].ToInt();
     Write(account, side, amount, description, true);

@@ -44,7 +44,7 @@ void SaveDepartment(int division, int number, const QString& name) {
 
 bool HasWaitingPostings(const clsGLAccount& account) {
     return !account.DataFile()
-                .QueryValue(QStringLiteral("SELECT 1 FROM \"GL Postings\" WHERE Account = ? LIMIT 1"),
+                .QueryValue(QStringLiteral(R"(SELECT 1 FROM "GL Postings" WHERE Account = ? LIMIT 1)"),
                             {account.Account()})
                 .IsNull();
 }
@@ -135,9 +135,9 @@ bool ChangeGLDivision(int number, int newNumber, const QString& name) {
         division.Save(division.BookMark());
         if (newNumber == number) return;
         for (const char* table : {"GL Departments", "GL Accounts"})
-            CompanyDatabase().Execute(
-                QStringLiteral("UPDATE \"%1\" SET Division = ? WHERE Division = ?").arg(QLatin1String(table)),
-                {newNumber, number});
+            CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "%1" SET Division = ? WHERE Division = ?)")
+                                          .arg(QLatin1String(table)),
+                                      {newNumber, number});
     });
 }
 
@@ -149,7 +149,7 @@ bool DeleteGLDivision(int number) {
             Abandon(QStringLiteral("You may not delete this division until you remove it from the accounts "
                                    "assigned to it."),
                     DivisionTitle);
-        CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Departments\" WHERE Division = ?"),
+        CompanyDatabase().Execute(QStringLiteral(R"(DELETE FROM "GL Departments" WHERE Division = ?)"),
                                   {number});
         division.Delete(number);
     });
@@ -173,8 +173,8 @@ bool ChangeGLDepartment(int division, int number, int newNumber, const QString& 
         department.Name = name;
         department.Save(department.BookMark());
         if (newNumber == number) return;
-        CompanyDatabase().Execute(QStringLiteral("UPDATE \"GL Accounts\" SET Department = ? WHERE Division = "
-                                                 "? AND Department = ?"),
+        CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "GL Accounts" SET Department = ? )"
+                                                 R"(WHERE Division = ? AND Department = ?)"),
                                   {newNumber, division, number});
     });
 }

@@ -6,8 +6,8 @@
 
 QString ReconcilesBank(const char* table, const char* accounts, const char* rows) {
     return QStringLiteral(
-               "(EXISTS (SELECT 1 FROM \"%1\" WHERE Cleared = 1 AND %3) OR EXISTS (SELECT 1 FROM \"Bank "
-               "account\" WHERE \"Statement start date\" IS NOT NULL AND %2))")
+               R"((EXISTS (SELECT 1 FROM "%1" WHERE Cleared = 1 AND %3) )"
+               R"(OR EXISTS (SELECT 1 FROM "Bank account" WHERE "Statement start date" IS NOT NULL AND %2)))")
         .arg(QLatin1String(table), QLatin1String(accounts), QLatin1String(rows));
 }
 

@@ -53,7 +53,7 @@ QStringList Shifted(const QList<QByteArray>& names, int months) {
 }
 
 void ShiftAccounts(const QStringList& balances, int months) {
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"GL Accounts\" SET %1")
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "GL Accounts" SET %1)")
                                   .arg((balances + Shifted(clsGLAccount::BudgetNames(), months)).join(u',')));
 }
 
@@ -150,10 +150,10 @@ PeriodClose::State PeriodClose::Examine() {
         return State::WaitingPostings;
     bool changed = false;
     for (const Values& row : CompanyDatabase().Query(
-             QStringLiteral("SELECT Account < %1, \"Normal Balance\" = 'D', sum(\"Current Month\"), "
-                            "max(\"Current Month\" <> iif(Account < %1, \"1st Previous Month\", 0)) FROM "
-                            "\"GL Accounts\" WHERE Type = 'P' AND Account BETWEEN 10000 AND 99999 GROUP BY "
-                            "1, 2")
+             QStringLiteral(R"(SELECT Account < %1, "Normal Balance" = 'D', sum("Current Month"), )"
+                            R"(max("Current Month" <> iif(Account < %1, "1st Previous Month", 0)) )"
+                            R"(FROM "GL Accounts" )"
+                            R"(WHERE Type = 'P' AND Account BETWEEN 10000 AND 99999 GROUP BY 1, 2)")
                  .arg(FirstIncomeAccount))) {
         const bool isDebit = row[1].ToBool();
         Money& total = row[0].ToBool() ? (isDebit ? proofs.BalanceSheetDebit : proofs.BalanceSheetCredit)
@@ -178,8 +178,8 @@ void PeriodClose::OfferEarlierPostings() {
     if (IsClosedMeanwhile()) return;
     const QDate open = ControlInfo().EarliestGLPostingDate();
     const Rows earlier = CompanyDatabase().Query(
-        QStringLiteral("SELECT Source, \"Posting date\", Reference, count(*) FROM \"GL Postings\" WHERE "
-                       "\"Posting date\" < ? GROUP BY 1, 2, 3 ORDER BY 2, 1, 3"),
+        QStringLiteral(R"(SELECT Source, "Posting date", Reference, count(*) )"
+                       R"(FROM "GL Postings" WHERE "Posting date" < ? GROUP BY 1, 2, 3 ORDER BY 2, 1, 3)"),
         {open});
     if (earlier.IsEmpty()) return;
     QStringList batches;
@@ -193,8 +193,7 @@ void PeriodClose::OfferEarlierPostings() {
                 .arg(batches.join(u'\n'), DateText(open))))
         RunInTransaction(CompanyDatabase(), Title, [&] {
             CompanyDatabase().Execute(
-                QStringLiteral(
-                    "UPDATE \"GL Postings\" SET \"Posting date\" = ?1 WHERE \"Posting date\" < ?1"),
+                QStringLiteral(R"(UPDATE "GL Postings" SET "Posting date" = ?1 WHERE "Posting date" < ?1)"),
                 {open});
         });
 }
@@ -348,7 +347,7 @@ bool KeepTypedBalances(const QDate& former, const QString& title) {
     addLost(clsGLAccount::BalanceNames(), 1); // none is typed for the open month
     addLost(clsGLAccount::BudgetNames(), 0);
     if (!CompanyDatabase()
-             .QueryValue(QStringLiteral("SELECT 1 FROM \"GL Accounts\" WHERE Type = 'P' AND (%1) LIMIT 1")
+             .QueryValue(QStringLiteral(R"(SELECT 1 FROM "GL Accounts" WHERE Type = 'P' AND (%1) LIMIT 1)")
                              .arg(lost.join(QStringLiteral(" OR "))))
              .IsNull() &&
         !AskCarefully(QStringLiteral("Open %2 anyway?  Some of the balances and budgets that were typed will "
@@ -374,11 +373,12 @@ Rows ResultPostings(const QDate& month) {
     const bool sameSign = debit.NormalBalance() != credit.NormalBalance();
     return archive.Query(
         QStringLiteral(
-            "WITH Journal AS (SELECT *, row_number() OVER (PARTITION BY Account, \"Posting date\", "
-            "Amount) AS Place FROM \"GL Postings\" WHERE Source = 'GJ' AND Description <> ?1) "
-            "SELECT Account, Sequence, Amount FROM \"GL Postings\" WHERE Source = 'GJ' AND "
-            "Description = ?1 UNION ALL SELECT d.Account, d.Sequence, d.Amount FROM Journal d JOIN "
-            "Journal c ON c.\"Posting date\" = d.\"Posting date\" AND c.Amount = ?4 * d.Amount AND "
-            "c.Place = d.Place WHERE d.Account = ?2 AND c.Account = ?3"),
+            R"(WITH Journal AS )"
+            R"((SELECT *, row_number() OVER (PARTITION BY Account, "Posting date", Amount) AS Place )"
+            R"(FROM "GL Postings" WHERE Source = 'GJ' AND Description <> ?1) )"
+            R"(SELECT Account, Sequence, Amount FROM "GL Postings" WHERE Source = 'GJ' AND Description = ?1 )"
+            R"(UNION ALL SELECT d.Account, d.Sequence, d.Amount FROM Journal d )"
+            R"(JOIN Journal c ON c."Posting date" = d."Posting date" )"
+            R"(AND c.Amount = ?4 * d.Amount AND c.Place = d.Place WHERE d.Account = ?2 AND c.Account = ?3)"),
         {ResultText, debit.Account(), credit.Account(), sameSign ? 1 : -1});
 }

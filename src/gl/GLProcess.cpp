@@ -19,21 +19,21 @@ struct Selection {
 };
 
 Selection SelectPostings(const QString& source, int count, const QDate& month) {
-    Selection selection{QStringLiteral("p.Source = ? AND p.\"Posting date\" >= ? AND p.\"Posting date\" < ?"),
+    Selection selection{QStringLiteral(R"(p.Source = ? AND p."Posting date" >= ? AND p."Posting date" < ?)"),
                         {source, month, month.addMonths(1)}};
     // What others add after the user has seen the count waits for the next run, unless it went into a batch
     // that is taken: its debits and credits stay together.
     const Value last = CompanyDatabase().QueryValue(
-        QStringLiteral("SELECT p.Key FROM \"GL Postings\" p WHERE %1 ORDER BY p.Key LIMIT 1 OFFSET ?")
+        QStringLiteral(R"(SELECT p.Key FROM "GL Postings" p WHERE %1 ORDER BY p.Key LIMIT 1 OFFSET ?)")
             .arg(selection.Condition),
         selection.Bound + Values{count - 1});
     if (last.IsNull()) return selection;
     QStringList later;
     for (const Values& row : CompanyDatabase().Query(
              QStringLiteral(
-                 "SELECT p.Key FROM \"GL Postings\" p WHERE %1 AND p.Key > ? AND p.Reference <> '' AND "
-                 "(p.\"Posting date\", p.Reference) IN (SELECT \"Posting date\", Reference FROM "
-                 "\"GL Postings\" WHERE Source = ? AND Key <= ?)")
+                 R"(SELECT p.Key FROM "GL Postings" p WHERE %1 AND p.Key > ? AND p.Reference <> '' )"
+                 R"(AND (p."Posting date", p.Reference) IN (SELECT "Posting date", Reference )"
+                 R"(FROM "GL Postings" WHERE Source = ? AND Key <= ?))")
                  .arg(selection.Condition),
              selection.Bound + Values{last, source, last}))
         later << row[0].ToText();
@@ -44,9 +44,9 @@ Selection SelectPostings(const QString& source, int count, const QDate& month) {
 
 void RequireAccounts(const Selection& selection) {
     const Rows missing = CompanyDatabase().Query(
-        QStringLiteral("SELECT p.Account, p.Sequence FROM \"GL Postings\" p LEFT JOIN \"GL Accounts\" a ON "
-                       "a.Account = p.Account AND a.Sequence = p.Sequence AND a.Type = 'P' "
-                       "WHERE a.Account IS NULL AND %1 LIMIT 1")
+        QStringLiteral(R"(SELECT p.Account, p.Sequence FROM "GL Postings" p LEFT JOIN "GL Accounts" a )"
+                       R"(ON a.Account = p.Account AND a.Sequence = p.Sequence AND a.Type = 'P' )"
+                       R"(WHERE a.Account IS NULL AND %1 LIMIT 1)")
             .arg(selection.Condition),
         selection.Bound);
     if (missing.IsEmpty()) return;
@@ -58,19 +58,19 @@ void RequireAccounts(const Selection& selection) {
 }
 
 void CopyToArchive(const Selection& selection) {
-    CompanyDatabase().Execute(
-        QStringLiteral("INSERT INTO archive.\"GL Postings\"(%1) SELECT %1 FROM main.\"GL Postings\" p WHERE "
-                       "%2 ORDER BY p.Key")
-            .arg(clsGLPosting().ColumnList(), selection.Condition),
-        selection.Bound);
+    CompanyDatabase().Execute(QStringLiteral(R"(INSERT INTO archive."GL Postings"(%1) )"
+                                             R"(SELECT %1 FROM main."GL Postings" p WHERE %2 ORDER BY p.Key)")
+                                  .arg(clsGLPosting().ColumnList(), selection.Condition),
+                              selection.Bound);
 }
 
 void AddToBalances(const Selection& selection) {
     CompanyDatabase().Execute(
-        QStringLiteral("UPDATE \"GL Accounts\" SET \"Current Month\" = \"Current Month\" + posted.Total FROM "
-                       "(SELECT p.Account, p.Sequence, sum(p.Amount) AS Total FROM main.\"GL Postings\" p "
-                       "WHERE %1 GROUP BY p.Account, p.Sequence) AS posted WHERE \"GL Accounts\".Account = "
-                       "posted.Account AND \"GL Accounts\".Sequence = posted.Sequence")
+        QStringLiteral(R"(UPDATE "GL Accounts" SET "Current Month" = "Current Month" + posted.Total FROM )"
+                       R"((SELECT p.Account, p.Sequence, sum(p.Amount) AS Total FROM main."GL Postings" p )"
+                       R"(WHERE %1 GROUP BY p.Account, p.Sequence) AS posted )"
+                       R"(WHERE "GL Accounts".Account = posted.Account )"
+                       R"(AND "GL Accounts".Sequence = posted.Sequence)")
             .arg(selection.Condition),
         selection.Bound);
 }
@@ -82,10 +82,10 @@ void WriteJobCosts(const Selection& selection) {
     BilledCosts billed;
     // A debit is a cost, whatever the account's normal balance.
     for (const Values& row : CompanyDatabase().Query(
-             QStringLiteral("SELECT min(p.Key), sum(iif(a.\"Normal Balance\" = 'C', -p.Amount, p.Amount)) "
-                            "FROM main.\"GL Postings\" p JOIN \"GL Accounts\" a ON a.Account = p.Account AND "
-                            "a.Sequence = p.Sequence WHERE %1 AND p.Job <> '' GROUP BY p.Job, p.Category, "
-                            "p.Class, p.Vendor, p.Invoice ORDER BY 1")
+             QStringLiteral(R"(SELECT min(p.Key), sum(iif(a."Normal Balance" = 'C', -p.Amount, p.Amount)) )"
+                            R"(FROM main."GL Postings" p JOIN "GL Accounts" a ON a.Account = p.Account )"
+                            R"(AND a.Sequence = p.Sequence WHERE %1 AND p.Job <> '' )"
+                            R"(GROUP BY p.Job, p.Category, p.Class, p.Vendor, p.Invoice ORDER BY 1)")
                  .arg(selection.Condition),
              selection.Bound)) {
         posting.GoTo(row[0].ToInt());
@@ -111,8 +111,8 @@ GLWaitingPostings CountGLPostings() {
     GLWaitingPostings waiting;
     const QDate month = ControlInfo().EarliestGLPostingDate();
     for (const Values& row : CompanyDatabase().Query(
-             QStringLiteral("SELECT Source, count(*), max(Job <> '') FROM \"GL Postings\" WHERE "
-                            "\"Posting date\" >= ? AND \"Posting date\" < ? GROUP BY Source"),
+             QStringLiteral(R"(SELECT Source, count(*), max(Job <> '') FROM "GL Postings" )"
+                            R"(WHERE "Posting date" >= ? AND "Posting date" < ? GROUP BY Source)"),
              {month, month.addMonths(1)})) {
         const QString source = row[0].ToText();
         const int count = int(row[1].ToInt());
@@ -149,7 +149,7 @@ bool ProcessGLPostings(int ap, int ar, int pr, int gj) {
             AddToBalances(selection);
             if (qstrcmp(source, "GJ") == 0) WriteJobCosts(selection);
             CompanyDatabase().Execute(
-                QStringLiteral("DELETE FROM main.\"GL Postings\" AS p WHERE %1").arg(selection.Condition),
+                QStringLiteral(R"(DELETE FROM main."GL Postings" AS p WHERE %1)").arg(selection.Condition),
                 selection.Bound);
         }
         RecalculateTotalAccounts(false);
@@ -165,18 +165,18 @@ bool MayProcessJournal(int count) {
         SelectPostings(QStringLiteral("GJ"), count, ControlInfo().EarliestGLPostingDate());
     const QString selected =
         QStringLiteral(
-            "FROM \"GL Postings\" p JOIN \"GL Accounts\" a ON a.Account = p.Account AND a.Sequence "
-            "= p.Sequence WHERE %1")
+            R"(FROM "GL Postings" p )"
+            R"(JOIN "GL Accounts" a ON a.Account = p.Account AND a.Sequence = p.Sequence WHERE %1)")
             .arg(selection.Condition);
     const Money difference =
         CompanyDatabase()
-            .QueryValue(QStringLiteral("SELECT sum(iif(a.\"Normal Balance\" = 'C', -p.Amount, p.Amount)) ") +
+            .QueryValue(QStringLiteral(R"(SELECT sum(iif(a."Normal Balance" = 'C', -p.Amount, p.Amount)) )") +
                             selected,
                         selection.Bound)
             .ToMoney();
     if (difference.IsZero()) return true;
     const Rows latest =
-        CompanyDatabase().Query(QStringLiteral("SELECT \"Entered by\", Description ") + selected +
+        CompanyDatabase().Query(QStringLiteral(R"(SELECT "Entered by", Description )") + selected +
                                     QStringLiteral(" ORDER BY \"Entered at\" DESC, p.Key DESC LIMIT 1"),
                                 selection.Bound);
     return AskCarefully(
@@ -192,16 +192,15 @@ bool RecalculateTotalAccounts(bool allMonths) {
     for (const QByteArray& name : clsGLAccount::BalanceNames()) {
         const QString month = u'"' + QString::fromLatin1(name) + u'"';
         months << month;
-        sums << QStringLiteral(
-                    "ifnull(sum(iif(p.\"Normal Balance\" = t.\"Normal Balance\", p.%1, -p.%1)), 0)")
+        sums << QStringLiteral(R"(ifnull(sum(iif(p."Normal Balance" = t."Normal Balance", p.%1, -p.%1)), 0))")
                     .arg(month);
         if (!allMonths) break;
     }
     return RunInTransaction(CompanyDatabase(), QStringLiteral("GL Accounts"), [&] {
         CompanyDatabase().Execute(
-            QStringLiteral("UPDATE \"GL Accounts\" AS t SET (%1) = (SELECT %2 FROM \"GL Accounts\" p WHERE "
-                           "p.Type = 'P' AND p.Account >= t.\"Subtotal from\" AND (p.Account, p.Sequence) <= "
-                           "(t.Account, t.Sequence)) WHERE t.Type = 'T'")
+            QStringLiteral(R"(UPDATE "GL Accounts" AS t SET (%1) = (SELECT %2 FROM "GL Accounts" p )"
+                           R"(WHERE p.Type = 'P' AND p.Account >= t."Subtotal from" )"
+                           R"(AND (p.Account, p.Sequence) <= (t.Account, t.Sequence)) WHERE t.Type = 'T')")
                 .arg(months.join(u','), sums.join(u',')));
     });
 }

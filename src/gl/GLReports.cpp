@@ -17,14 +17,14 @@ bool Print(clsReport& report, const QString& title) {
 void PrintFlagged(const char* table, const QString& reportTemplate, const QString& title) {
     Database& company = CompanyDatabase();
     const QString name = QLatin1String(table);
-    const Rows marked = company.Query(QStringLiteral("SELECT rowid FROM \"%1\" WHERE Print = 1").arg(name));
+    const Rows marked = company.Query(QStringLiteral(R"(SELECT rowid FROM "%1" WHERE Print = 1)").arg(name));
     if (marked.IsEmpty()) return;
     clsReport report;
     InitReport(report, reportTemplate);
     if (!Print(report, title)) return;
     RunInTransaction(company, title, [&] {
         for (const Values& row : marked)
-            company.Execute(QStringLiteral("UPDATE \"%1\" SET Print = 0 WHERE rowid = ?").arg(name), row);
+            company.Execute(QStringLiteral(R"(UPDATE "%1" SET Print = 0 WHERE rowid = ?)").arg(name), row);
     });
 }
 

@@ -179,7 +179,7 @@ QStringList NoteOnOlderBooks(const char* source, const QDate& until) {
     const QDate converted =
         CompanyDatabase()
             .QueryValue(
-                QStringLiteral("SELECT max(Month) FROM \"Invoice Months\" WHERE Source = ? AND Month > ?"),
+                QStringLiteral(R"(SELECT max(Month) FROM "Invoice Months" WHERE Source = ? AND Month > ?)"),
                 {ConvertedSource(source), until})
             .ToDate();
     if (!converted.isValid()) return {};

@@ -63,8 +63,8 @@ bool GatherPostings(clsReport& report, ArchivedMonths months, const QString& acc
             const OpenMonthArchive archive(month);
             if (!archive.IsOpen()) return false;
             found += CompanyDatabase().Execute(
-                QStringLiteral("INSERT INTO %1.\"GL Postings\"(%2) SELECT %2 FROM archive.\"GL Postings\" "
-                               "WHERE %3 ORDER BY Key")
+                QStringLiteral(R"(INSERT INTO %1."GL Postings"(%2) SELECT %2 FROM archive."GL Postings" )"
+                               R"(WHERE %3 ORDER BY Key)")
                     .arg(QString::fromUtf8(gathered.Schema()), columns, condition.Text),
                 condition.Bound);
         }
@@ -121,11 +121,11 @@ bool PreparePostingPreview(clsReport& report, const PostingSelection& selection,
     if (const QDate month = selection.Month; month.isValid()) {
         conditions << QStringLiteral("Month({GL Postings.Posting date}) = %1").arg(month.month())
                    << QStringLiteral("Year({GL Postings.Posting date}) = %1").arg(month.year());
-        sql << QStringLiteral("\"Posting date\" >= ? AND \"Posting date\" < ?");
+        sql << QStringLiteral(R"("Posting date" >= ? AND "Posting date" < ?)");
         bound << month << month.addMonths(1);
     }
     if (CompanyDatabase()
-            .QueryValue(QStringLiteral("SELECT 1 FROM \"GL Postings\" WHERE %1 LIMIT 1")
+            .QueryValue(QStringLiteral(R"(SELECT 1 FROM "GL Postings" WHERE %1 LIMIT 1)")
                             .arg(sql.join(QStringLiteral(" AND "))),
                         bound)
             .IsNull()) {

@@ -28,10 +28,11 @@ QString Lacking(const clsGLPosting& posting, const char* other, const char* arch
     QStringList values;
     for (const FieldBase* field : posting.Fields())
         if (!field->IsAutoNumber() && field != &posting.Cleared)
-            values << QStringLiteral("ifnull(\"%1\", '')").arg(QString::fromLatin1(field->Name()));
+            values << QStringLiteral(R"(ifnull("%1", ''))").arg(QString::fromLatin1(field->Name()));
     const QString content = values.join(u',');
     const auto numbered = [&content](const char* schema, const QString& columns) {
-        return QStringLiteral("SELECT %1, row_number() OVER (PARTITION BY %2) AS Nth FROM %3.\"GL Postings\"")
+        return QStringLiteral(R"(SELECT %1, row_number() OVER (PARTITION BY %2) AS Nth )"
+                              R"(FROM %3."GL Postings")")
             .arg(columns, content, QLatin1String(schema));
     };
     return QStringLiteral("FROM (%1) WHERE (%2, Nth) NOT IN (%3)")
@@ -41,7 +42,7 @@ QString Lacking(const clsGLPosting& posting, const char* other, const char* arch
 // Those of the attached source that the archive doesn't hold already.
 void AddFromSource(Database& archive) {
     const clsGLPosting posting(archive);
-    archive.Execute(QStringLiteral("INSERT INTO main.\"GL Postings\"(%1) SELECT %1 %2 ORDER BY Key")
+    archive.Execute(QStringLiteral(R"(INSERT INTO main."GL Postings"(%1) SELECT %1 %2 ORDER BY Key)")
                         .arg(posting.ColumnList(), Lacking(posting, "source", "main")));
 }
 

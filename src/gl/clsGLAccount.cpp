@@ -72,7 +72,7 @@ bool clsGLAccount::IsGLPostingAccount(int account) {
 Money clsGLAccount::BalanceWithWaiting() const {
     return Balance(0)() +
            CompanyDatabase()
-               .QueryValue(QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = ?"),
+               .QueryValue(QStringLiteral(R"(SELECT sum(Amount) FROM "GL Postings" WHERE Account = ?)"),
                            {Account()})
                .ToMoney();
 }
@@ -84,8 +84,8 @@ bool clsGLAccount::IsContra() {
     const int sequence = isTotal ? 127 : Sequence();
     const auto latest = [this](const QString& condition, const Values& bound) {
         return DataFile().QueryValue(
-            QStringLiteral("SELECT \"Normal Balance\" FROM %1 WHERE (Account, Sequence) < (?, ?) %2 "
-                           "ORDER BY Account DESC, Sequence DESC LIMIT 1")
+            QStringLiteral(R"(SELECT "Normal Balance" FROM %1 WHERE (Account, Sequence) < (?, ?) %2 )"
+                           R"(ORDER BY Account DESC, Sequence DESC LIMIT 1)")
                 .arg(TableName(), condition),
             bound);
     };
@@ -111,8 +111,8 @@ QList<GLAccountItem> clsGLAccount::Items(const QString& condition) {
     QList<GLAccountItem> items;
     if (!Init()) return items;
     for (const Values& row :
-         DataFile().Query(QStringLiteral("SELECT Account, Sequence, Name, \"Normal Balance\" FROM %1 %2 "
-                                         "ORDER BY Account, Sequence")
+         DataFile().Query(QStringLiteral(R"(SELECT Account, Sequence, Name, "Normal Balance" FROM %1 %2 )"
+                                         R"(ORDER BY Account, Sequence)")
                               .arg(TableName(), condition)))
         items.append({int(row[0].ToInt()), int(row[1].ToInt()), row[2].ToText(), row[3].ToText()});
     return items;
@@ -129,8 +129,8 @@ QList<GLAccountItem> clsGLAccount::List() {
 bool clsGLAccount::ThisMonthsPostings(int month, int year) {
     const QDate first(year, month, 1);
     return !DataFile()
-                .QueryValue(QStringLiteral("SELECT 1 FROM \"GL Postings\" WHERE \"Posting date\" >= ? AND "
-                                           "\"Posting date\" < ? LIMIT 1"),
+                .QueryValue(QStringLiteral(R"(SELECT 1 FROM "GL Postings" )"
+                                           R"(WHERE "Posting date" >= ? AND "Posting date" < ? LIMIT 1)"),
                             {first, first.addMonths(1)})
                 .IsNull();
 }

@@ -2,15 +2,15 @@
 
 bool clsGLDepartment::HasAccounts() const {
     return !DataFile()
-                .QueryValue(QStringLiteral("SELECT 1 FROM \"GL Accounts\" WHERE Division = ? AND "
-                                           "Department = ? LIMIT 1"),
+                .QueryValue(QStringLiteral(R"(SELECT 1 FROM "GL Accounts" )"
+                                           R"(WHERE Division = ? AND Department = ? LIMIT 1)"),
                             {Division(), Department()})
                 .IsNull();
 }
 
 bool clsGLDivision::HasAccounts() const {
     return !DataFile()
-                .QueryValue(QStringLiteral("SELECT 1 FROM \"GL Accounts\" WHERE Division = ? LIMIT 1"),
+                .QueryValue(QStringLiteral(R"(SELECT 1 FROM "GL Accounts" WHERE Division = ? LIMIT 1)"),
                             {Division()})
                 .IsNull();
 }

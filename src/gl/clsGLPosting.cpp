@@ -41,8 +41,8 @@ bool clsGLPosting::ReadKeys(const char* operation, const Values& keys) {
 bool clsGLPosting::Save(Bookmark at) {
     if (Sequence.IsNull() || (Account.IsSet() && !Sequence.IsSet()))
         Sequence = short(Accounts()
-                             .QueryValue(QStringLiteral("SELECT max(Sequence) FROM \"GL Accounts\" WHERE "
-                                                        "Account = ? AND Type = 'P'"),
+                             .QueryValue(QStringLiteral(R"(SELECT max(Sequence) FROM "GL Accounts" )"
+                                                        R"(WHERE Account = ? AND Type = 'P')"),
                                          {Account()})
                              .ToInt());
     return Record::Save(at);
@@ -57,8 +57,8 @@ int clsGLPosting::PostingsToPrint(const QString& source) {
     if (!Init()) return 0;
     const QDate first = ControlInfo().EarliestGLPostingDate();
     return int(DataFile()
-                   .QueryValue(QStringLiteral("SELECT count(*) FROM %1 WHERE Source = ? AND "
-                                              "\"Posting date\" >= ? AND \"Posting date\" < ?")
+                   .QueryValue(QStringLiteral(R"(SELECT count(*) FROM %1 WHERE Source = ? )"
+                                              R"(AND "Posting date" >= ? AND "Posting date" < ?)")
                                    .arg(TableName()),
                                {source, first, first.addMonths(1)})
                    .ToInt());

@@ -98,16 +98,16 @@ QString WaitingCosts(const QString& jobs, const QString& categories) {
     charging &= RangeListToSQL(QStringLiteral("Category"), categories, 6);
     return NotIncluded(int(
         CompanyDatabase()
-            .QueryValue(QStringLiteral("SELECT count(*) FROM main.\"GL Postings\" WHERE ") + charging.Text,
+            .QueryValue(QStringLiteral(R"(SELECT count(*) FROM main."GL Postings" WHERE )") + charging.Text,
                         charging.Bound)
             .ToInt()));
 }
 
 void SumCategories(Database& database, const QString& job) {
     database.Execute(
-        QStringLiteral("UPDATE \"JC Categories\" AS c SET Actual = (SELECT coalesce(sum(Amount), 0) "
-                       "FROM \"JC Detail\" AS d WHERE d.Job = c.Job AND d.Category = c.Category) "
-                       "WHERE Job = ?"),
+        QStringLiteral(R"(UPDATE "JC Categories" AS c SET Actual = (SELECT coalesce(sum(Amount), 0) )"
+                       R"(FROM "JC Detail" AS d WHERE d.Job = c.Job AND d.Category = c.Category) )"
+                       R"(WHERE Job = ?)"),
         {job});
 }
 
@@ -117,7 +117,7 @@ void RefreshCategoryTotals(bool announce) {
     const bool committed = RunInTransaction(CompanyDatabase(), title, [&] {
         complete = true;
         const Rows jobs = CompanyDatabase().Query(
-            QStringLiteral("SELECT Job, max(Category) FROM \"JC Categories\" GROUP BY Job ORDER BY Job"));
+            QStringLiteral(R"(SELECT Job, max(Category) FROM "JC Categories" GROUP BY Job ORDER BY Job)"));
         Progress progress(title, jobs.Count(), true);
         for (int i = 0; i < jobs.Count(); ++i) {
             const Values& job = jobs[i];
@@ -165,7 +165,8 @@ bool OpenJobArchive(const QString& file) {
         archive.Open(path);
         // A company's books, this one's too, must never be taken for an archive.
         if (archive.HasTable(QStringLiteral("Control Information")) ||
-            (isOfMonth && archive.QueryValue(QStringLiteral("SELECT 1 FROM \"JC Jobs\" LIMIT 1")).IsNull())) {
+            (isOfMonth &&
+             archive.QueryValue(QStringLiteral(R"(SELECT 1 FROM "JC Jobs" LIMIT 1)")).IsNull())) {
             archive.Close();
             return refuse(name);
         }

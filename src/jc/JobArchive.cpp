@@ -91,16 +91,16 @@ private:
     static void ForgetTyped(const QString& job) {
         CompanyDatabase().Execute(
             QStringLiteral(
-                "UPDATE \"JC Detail\" AS d SET \"Typed amount\" = 0 WHERE Job = ? AND Amount - \"Typed "
-                "amount\" - \"Journal amount\" <> (SELECT coalesce(sum(l.Amount), 0) FROM \"AP Lines\" "
-                "AS l WHERE l.Vendor = d.Vendor AND l.Invoice = d.Invoice AND l.Type = 1 AND l.Job = "
-                "d.Job AND l.Category = d.Category AND l.Class = d.Class)"),
+                R"(UPDATE "JC Detail" AS d SET "Typed amount" = 0 WHERE Job = ? )"
+                R"(AND Amount - "Typed amount" - "Journal amount" <> (SELECT coalesce(sum(l.Amount), 0) )"
+                R"(FROM "AP Lines" AS l WHERE l.Vendor = d.Vendor AND l.Invoice = d.Invoice AND l.Type = 1 )"
+                R"(AND l.Job = d.Job AND l.Category = d.Category AND l.Class = d.Class))"),
             {job});
     }
 
     static Money Costs(const char* schema, const QString& job) {
         return CompanyDatabase()
-            .QueryValue(QStringLiteral("SELECT coalesce(sum(Amount), 0) FROM %1.\"JC Detail\" WHERE Job = ?")
+            .QueryValue(QStringLiteral(R"(SELECT coalesce(sum(Amount), 0) FROM %1."JC Detail" WHERE Job = ?)")
                             .arg(QLatin1String(schema)),
                         {job})
             .ToMoney();
@@ -117,13 +117,13 @@ private:
 
     void Delete(const char* table, const FieldBase& key) {
         CompanyDatabase().Execute(
-            QStringLiteral("DELETE FROM %1.\"%2\" WHERE \"%3\" = ?")
+            QStringLiteral(R"(DELETE FROM %1."%2" WHERE "%3" = ?)")
                 .arg(QLatin1String(to), QLatin1String(table), QLatin1String(key.Name())),
             {key.Get()});
     }
     void CopyRows(const Record& rows, const FieldBase& key) {
         CompanyDatabase().Execute(
-            QStringLiteral("INSERT INTO %1.\"%2\"(%3) SELECT %3 FROM %4.\"%2\" WHERE \"%5\" = ?")
+            QStringLiteral(R"(INSERT INTO %1."%2"(%3) SELECT %3 FROM %4."%2" WHERE "%5" = ?)")
                 .arg(QLatin1String(to), QLatin1String(rows.Table()), rows.ColumnList(), QLatin1String(from),
                      QLatin1String(key.Name())),
             {key.Get()});

@@ -200,8 +200,8 @@ Money JobEdit::TotalBudget(Bookmark row, Money budget) {
 
 bool JobEdit::SetAllComplete() {
     return Session.Data().Execute(
-               QStringLiteral("UPDATE \"JC Categories\" SET \"Percent complete\" = 1 WHERE \"Percent "
-                              "complete\" <> 1")) > 0;
+               QStringLiteral(R"(UPDATE "JC Categories" )"
+                              R"(SET "Percent complete" = 1 WHERE "Percent complete" <> 1)")) > 0;
 }
 
 void JobEdit::SaveInformation() {
@@ -211,10 +211,10 @@ void JobEdit::SaveInformation() {
     const bool newAccount =
         Job.Account() != 0 && !(stored.Read("=", Job.Job()) && stored.Account() == Job.Account());
     if (!Job.Save()) return;
-    Session.Data().Execute(QStringLiteral("UPDATE \"JC Categories\" SET \"Project number\" = ?"),
+    Session.Data().Execute(QStringLiteral(R"(UPDATE "JC Categories" SET "Project number" = ?)"),
                            {Job.Project()});
     if (newAccount)
-        Session.Data().Execute(QStringLiteral("UPDATE \"JC Categories\" SET Account = ?"), {Job.Account()});
+        Session.Data().Execute(QStringLiteral(R"(UPDATE "JC Categories" SET Account = ?)"), {Job.Account()});
 }
 
 // Cost details

@@ -45,8 +45,8 @@ public:
         if (!choice.Billed) chosen &= {QStringLiteral("(NOT d.Billed)"), {}};
         if (!choice.Unbilled) chosen &= {QStringLiteral("(d.Billed)"), {}};
         if (!choice.AllDates)
-            chosen &= {QStringLiteral("(coalesce(d.\"Invoice date\", '') BETWEEN coalesce(?, '') AND "
-                                      "coalesce(?, ''))"),
+            chosen &= {QStringLiteral(R"((coalesce(d."Invoice date", '') )"
+                                      R"(BETWEEN coalesce(?, '') AND coalesce(?, '')))"),
                        {choice.From, choice.To}};
     }
 
@@ -175,8 +175,9 @@ void FillProfitLoss(clsJCProfitLoss& rows, const QString& jobs) {
     // But for what clsARInvoice::BillsRetainage tells
     const Rows invoices = CompanyDatabase().Query(
         QStringLiteral(
-            "SELECT Job, sum(Amount + Adjustment) FROM main.\"AR Invoices\" WHERE Processed = 1 AND NOT "
-            "(IncomeAccount <> 0 AND IncomeAccount = RetainageAccount AND IncomeAccount < ?) GROUP BY Job"),
+            R"(SELECT Job, sum(Amount + Adjustment) FROM main."AR Invoices" WHERE Processed = 1 )"
+            R"(AND NOT (IncomeAccount <> 0 AND IncomeAccount = RetainageAccount AND IncomeAccount < ?) )"
+            R"(GROUP BY Job)"),
         {FirstIncomeAccount});
     for (int i = 0; i < invoices.Count(); ++i) billed[invoices[i][0].ToText()] = invoices[i][1].ToMoney();
 

@@ -44,7 +44,7 @@ QString JobUse(const QString& job, const QString& category) {
 
 QString VendorUse(const QString& vendor) {
     const QString orders =
-        Line("Open orders", {"SELECT trim(Number) FROM \"PO Pending\" WHERE Vendor = ? AND Status <> '4'"},
+        Line("Open orders", {R"(SELECT trim(Number) FROM "PO Pending" WHERE Vendor = ? AND Status <> '4')"},
              {FormatKey(vendor, 6)});
     if (orders.isEmpty()) return {};
     return QStringLiteral(

@@ -121,8 +121,8 @@ int clsJCDetail::RecordCount(const QString& job, const QString& category) {
 
 Money clsJCDetail::TotalPayments() {
     return DataFile()
-        .QueryValue(QStringLiteral("SELECT sum(Amount) FROM %1 WHERE Job = ? AND Category = ? AND Class = ? "
-                                   "AND Vendor = ? AND Invoice = ? AND \"Check number\" <> 0")
+        .QueryValue(QStringLiteral(R"(SELECT sum(Amount) FROM %1 WHERE Job = ? AND Category = ? )"
+                                   R"(AND Class = ? AND Vendor = ? AND Invoice = ? AND "Check number" <> 0)")
                         .arg(TableName("JC Payments")),
                     AllKeys({}))
         .ToMoney();

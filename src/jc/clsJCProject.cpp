@@ -8,7 +8,7 @@ void clsJCProject::Store(Bookmark at) {
     if (!IsBlank(before) && before.ToText() != Project())
         for (const char* table : {"JC Jobs", "JC Categories"})
             DataFile().Execute(
-                QStringLiteral("UPDATE %1 SET \"Project number\" = ? WHERE \"Project number\" = ?")
+                QStringLiteral(R"(UPDATE %1 SET "Project number" = ? WHERE "Project number" = ?)")
                     .arg(TableName(table)),
                 {Project(), before});
     transaction.Commit();

@@ -58,7 +58,7 @@ QStringList OrderChoice::Find(SqlCondition condition) const {
     condition &= RangeListToSQL(QStringLiteral("Class"), Classes, 1);
     QStringList numbers;
     for (const Values& row :
-         CompanyDatabase().Query(QStringLiteral("SELECT Number FROM \"PO Pending\" WHERE %1 ORDER BY Number")
+         CompanyDatabase().Query(QStringLiteral(R"(SELECT Number FROM "PO Pending" WHERE %1 ORDER BY Number)")
                                      .arg(condition.Text.isEmpty() ? QStringLiteral("1") : condition.Text),
                                  condition.Bound))
         numbers << row[0].ToText();
@@ -75,11 +75,12 @@ int RemovePurchaseOrders(const OrderChoice& choice, Removal removal, const QDate
     const bool issued = removal == Removal::Issued;
     // Nothing goes on which an invoice draws that still waits for its process, nor a pending order on which
     // any invoice does.
-    SqlCondition condition{issued ? QStringLiteral("Status >= '2' AND coalesce(\"Date Issued\", \"Date "
-                                                   "Entered\") BETWEEN ? AND ? AND Number NOT IN (%1 WHERE "
-                                                   "\"AP Invoices\".Type = ?)")
-                                  : QStringLiteral("Status < '2' AND \"Date Entered\" BETWEEN ? AND ? AND "
-                                                   "Number NOT IN (%1)"),
+    SqlCondition condition{issued ? QStringLiteral(R"(Status >= '2' )"
+                                                   R"(AND coalesce("Date Issued", "Date Entered") )"
+                                                   R"(BETWEEN ? AND ? )"
+                                                   R"(AND Number NOT IN (%1 WHERE "AP Invoices".Type = ?))")
+                                  : QStringLiteral(R"(Status < '2' AND "Date Entered" BETWEEN ? AND ? )"
+                                                   R"(AND Number NOT IN (%1))"),
                            {from, to}};
     condition.Text = condition.Text.arg(clsAPInvoice::OrdersDrawnOn);
     if (issued) condition.Bound << int(clsAPInvoice::Pending);

@@ -21,16 +21,16 @@ void FillBudgetRemaining(clsPOBudgetRemaining& rows, const QString& jobs, const 
                                        RangeListToSQL(QStringLiteral("Category"), categories, 6)});
     const Rows found = CompanyDatabase().Query(
         QStringLiteral(
-            "WITH Ordered AS (SELECT DISTINCT p.Job, l.Category, p.Status >= '2' OR p.\"Is Processed\" = '1' "
-            "AS Issued FROM \"PO Pending\" AS p JOIN \"PO Pending Line\" AS l ON l.Number = p.Number "
-            "WHERE %1), "
-            "Listed AS (SELECT Job, Category FROM Ordered WHERE Issued "
-            "UNION SELECT Job, Category FROM \"JC Categories\" WHERE Job IN (SELECT Job FROM Ordered) "
-            "UNION SELECT Job, Category FROM \"JC Categories\" WHERE %2) "
-            "SELECT k.Job, k.Category, coalesce(c.Budget, 0), coalesce(c.Actual, 0), "
-            "coalesce(c.Name, ''), coalesce(j.Name, '') FROM Listed AS k "
-            "LEFT JOIN \"JC Categories\" AS c ON c.Job = k.Job AND c.Category = k.Category "
-            "LEFT JOIN \"JC Jobs\" AS j ON j.Job = k.Job")
+            R"(WITH Ordered AS (SELECT DISTINCT p.Job, l.Category, )"
+            R"(p.Status >= '2' OR p."Is Processed" = '1' AS Issued )"
+            R"(FROM "PO Pending" AS p JOIN "PO Pending Line" AS l ON l.Number = p.Number WHERE %1), )"
+            R"(Listed AS (SELECT Job, Category FROM Ordered WHERE Issued )"
+            R"(UNION SELECT Job, Category FROM "JC Categories" WHERE Job IN (SELECT Job FROM Ordered) )"
+            R"(UNION SELECT Job, Category FROM "JC Categories" WHERE %2) )"
+            R"(SELECT k.Job, k.Category, coalesce(c.Budget, 0), coalesce(c.Actual, 0), )"
+            R"(coalesce(c.Name, ''), coalesce(j.Name, '') FROM Listed AS k )"
+            R"(LEFT JOIN "JC Categories" AS c ON c.Job = k.Job AND c.Category = k.Category )"
+            R"(LEFT JOIN "JC Jobs" AS j ON j.Job = k.Job)")
             .arg(ordered.Text, others.Text),
         ordered.Bound + others.Bound);
     const RemainingBudgets budgets;
@@ -61,23 +61,24 @@ bool FillJobBuyout(clsPOJobStatus& rows, const JobBuyoutChoice& choice) {
     // Of a revised order the change since its last issue is pending.
     const Rows found = CompanyDatabase().Query(
         QStringLiteral(
-            "WITH Ordered AS (SELECT p.Job, l.Category, p.Class, p.Number, "
-            "sum(l.\"Net Invoiced\") AS Invoiced, "
-            "sum(CASE p.Status WHEN '0' THEN l.\"Net Amount\" WHEN '1' THEN l.\"Adjusted Net\" ELSE 0 END) "
-            "AS Pending, sum(CASE p.Status WHEN '0' THEN 0 WHEN '1' THEN l.\"Net Amount\" - "
-            "l.\"Adjusted Net\" ELSE l.\"Net Amount\" END) AS Issued, "
-            "CASE WHEN p.Status > '0' THEN p.\"Date Issued\" END AS Date, p.Description "
-            "FROM \"PO Pending\" AS p JOIN \"PO Pending Line\" AS l ON l.Number = p.Number "
-            "WHERE l.\"Line No\" > 0 AND %1 GROUP BY p.Number, l.Category) "
-            "SELECT o.*, coalesce(c.Budget, 0), coalesce(c.Name, ''), coalesce(j.Name, '') "
-            "FROM Ordered AS o LEFT JOIN \"JC Categories\" AS c ON c.Job = o.Job AND c.Category = o.Category "
-            "LEFT JOIN \"JC Jobs\" AS j ON j.Job = o.Job "
-            "UNION ALL SELECT c.Job, c.Category, '', ?, 0, 0, 0, NULL, CASE WHEN (c.Job, c.Category) IN "
-            "(SELECT Job, line.Category FROM \"PO Pending\" JOIN \"PO Pending Line\" AS line USING (Number)) "
-            "THEN 'none of the chosen orders' ELSE 'no PO activity' END, c.Budget, c.Name, "
-            "coalesce(j.Name, '') FROM \"JC Categories\" AS c LEFT JOIN \"JC Jobs\" AS j ON j.Job = c.Job "
-            "WHERE ? AND c.Job IN (SELECT Job FROM Ordered) "
-            "AND (c.Job, c.Category) NOT IN (SELECT Job, Category FROM Ordered)")
+            R"(WITH Ordered AS (SELECT p.Job, l.Category, p.Class, p.Number, )"
+            R"(sum(l."Net Invoiced") AS Invoiced, )"
+            R"(sum(CASE p.Status WHEN '0' THEN l."Net Amount" WHEN '1' THEN l."Adjusted Net" ELSE 0 END) )"
+            R"(AS Pending, sum(CASE p.Status WHEN '0' THEN 0 )"
+            R"(WHEN '1' THEN l."Net Amount" - l."Adjusted Net" ELSE l."Net Amount" END) AS Issued, )"
+            R"(CASE WHEN p.Status > '0' THEN p."Date Issued" END AS Date, p.Description )"
+            R"(FROM "PO Pending" AS p JOIN "PO Pending Line" AS l ON l.Number = p.Number )"
+            R"(WHERE l."Line No" > 0 AND %1 GROUP BY p.Number, l.Category) )"
+            R"(SELECT o.*, coalesce(c.Budget, 0), coalesce(c.Name, ''), coalesce(j.Name, '') )"
+            R"(FROM Ordered AS o )"
+            R"(LEFT JOIN "JC Categories" AS c ON c.Job = o.Job AND c.Category = o.Category )"
+            R"(LEFT JOIN "JC Jobs" AS j ON j.Job = o.Job )"
+            R"(UNION ALL SELECT c.Job, c.Category, '', ?, 0, 0, 0, NULL, CASE WHEN (c.Job, c.Category) IN )"
+            R"((SELECT Job, line.Category FROM "PO Pending" JOIN "PO Pending Line" AS line USING (Number)) )"
+            R"(THEN 'none of the chosen orders' ELSE 'no PO activity' END, c.Budget, c.Name, )"
+            R"(coalesce(j.Name, '') FROM "JC Categories" AS c LEFT JOIN "JC Jobs" AS j ON j.Job = c.Job )"
+            R"(WHERE ? AND c.Job IN (SELECT Job FROM Ordered) )"
+            R"(AND (c.Job, c.Category) NOT IN (SELECT Job, Category FROM Ordered))")
             .arg(chosen.Text),
         chosen.Bound + Values{clsPOJobStatus::NoOrder, choice.WithoutOrders});
     const RemainingBudgets budgets;
@@ -118,18 +119,18 @@ bool FillJobBuyout(clsPOJobStatus& rows, const JobBuyoutChoice& choice) {
 void FillMaterialCatalog(clsPOMaterialCatalog& rows, const MaterialCatalogChoice& choice) {
     const SqlCondition chosen =
         Where({RangeListToSQL(QStringLiteral("m.Division"), choice.Divisions, 6),
-               RangeListToSQL(QStringLiteral("m.\"Item Code\""), choice.Items, 16),
-               RangeListToSQL(QStringLiteral("m.\"User Tag\""), choice.UserTags, AsStored),
+               RangeListToSQL(QStringLiteral(R"(m."Item Code")"), choice.Items, 16),
+               RangeListToSQL(QStringLiteral(R"(m."User Tag")"), choice.UserTags, AsStored),
                RangeListToSQL(QStringLiteral("v.Vendor"), choice.Vendors, 6),
-               {QStringLiteral("(? OR m.\"Unit Price\" <> 0 AND v.\"Ordering Unit Cost\" <> 0)"),
+               {QStringLiteral(R"((? OR m."Unit Price" <> 0 AND v."Ordering Unit Cost" <> 0))"),
                 {choice.WithoutPrice}}});
     const Rows found = CompanyDatabase().Query(
         QStringLiteral(
-            "SELECT m.Division, m.\"Item Code\", v.Vendor, v.Region, v.\"Ordering Unit Cost\", "
-            "v.\"Ordering Unit\", v.\"Pricing Unit Cost\", v.\"Pricing Unit\", v.\"Conversion Factor\", "
-            "v.\"Vendor Item Code\", v.\"Previous Cost\" FROM \"PO Master Catalog\" AS m "
-            "JOIN \"PO Vendor Prices\" AS v ON v.\"Item Code\" = m.\"Item Code\" WHERE %1 "
-            "ORDER BY m.Division, m.\"Item Code\", v.Vendor, v.Region, v.Division <> m.Division, v.Division")
+            R"(SELECT m.Division, m."Item Code", v.Vendor, v.Region, v."Ordering Unit Cost", )"
+            R"(v."Ordering Unit", v."Pricing Unit Cost", v."Pricing Unit", v."Conversion Factor", )"
+            R"(v."Vendor Item Code", v."Previous Cost" FROM "PO Master Catalog" AS m )"
+            R"(JOIN "PO Vendor Prices" AS v ON v."Item Code" = m."Item Code" WHERE %1 )"
+            R"(ORDER BY m.Division, m."Item Code", v.Vendor, v.Region, v.Division <> m.Division, v.Division)")
             .arg(chosen.Text),
         chosen.Bound);
     Transaction transaction(rows.DataFile(), Transaction::FillsMemory);
@@ -155,8 +156,8 @@ void FillMaterialCatalog(clsPOMaterialCatalog& rows, const MaterialCatalogChoice
 void FillPricedItems(clsPOPricedItem& rows, const QString& vendors) {
     const SqlCondition chosen = Where({RangeListToSQL(QStringLiteral("Vendor"), vendors, 6)});
     const Rows found = CompanyDatabase().Query(
-        QStringLiteral("SELECT Division, \"Item Code\" FROM \"PO Master Catalog\" WHERE \"Item Code\" IN "
-                       "(SELECT \"Item Code\" FROM \"PO Vendor Prices\" WHERE %1)")
+        QStringLiteral(R"(SELECT Division, "Item Code" FROM "PO Master Catalog" WHERE "Item Code" IN )"
+                       R"((SELECT "Item Code" FROM "PO Vendor Prices" WHERE %1))")
             .arg(chosen.Text),
         chosen.Bound);
     Transaction transaction(rows.DataFile(), Transaction::FillsMemory);
@@ -174,7 +175,7 @@ QStringList QuotationForms(const QString& numbers, const QString& vendors) {
                                        RangeListToSQL(QStringLiteral("Vendor"), vendors, 6)});
     QStringList forms;
     for (const Values& row : CompanyDatabase().Query(
-             QStringLiteral("SELECT DISTINCT \"Quotation Form\" FROM \"PO Pending\" WHERE %1 ORDER BY 1")
+             QStringLiteral(R"(SELECT DISTINCT "Quotation Form" FROM "PO Pending" WHERE %1 ORDER BY 1)")
                  .arg(chosen.Text),
              chosen.Bound))
         forms << row[0].ToText();

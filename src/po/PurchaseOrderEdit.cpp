@@ -28,7 +28,7 @@ QList<Values> Stored(const QString& number) {
             if (qstrcmp(field->Name(), "Is Printed") != 0)
                 columns << u'"' + QString::fromLatin1(field->Name()) + u'"';
         const Rows rows = CompanyDatabase().Query(
-            QStringLiteral("SELECT %1 FROM \"%2\" WHERE \"%3\" = ? ORDER BY rowid")
+            QStringLiteral(R"(SELECT %1 FROM "%2" WHERE "%3" = ? ORDER BY rowid)")
                 .arg(columns.join(u','), QString::fromLatin1(record.Table()), QString::fromLatin1(key)),
             {number});
         found.append(QList<Values>(rows.begin(), rows.end()));

@@ -27,9 +27,9 @@ void RemarkCodes::Save() {
 QList<VarianceGroup> VarianceGroups() {
     QList<VarianceGroup> groups;
     for (const Values& row : CompanyDatabase().Query(QStringLiteral(
-             "SELECT l.Number, p.Vendor, p.Description, l.Reason, l.Resolution, l.\"Line No\", "
-             "l.\"Variance Amount\" FROM \"PO Pending Line\" AS l JOIN \"PO Pending\" AS p ON p.Number = "
-             "l.Number WHERE l.\"Variance Amount\" <> 0 ORDER BY l.Number, l.\"Line No\""))) {
+             R"(SELECT l.Number, p.Vendor, p.Description, l.Reason, l.Resolution, )"
+             R"(l."Line No", l."Variance Amount" FROM "PO Pending Line" AS l JOIN "PO Pending" AS p )"
+             R"(ON p.Number = l.Number WHERE l."Variance Amount" <> 0 ORDER BY l.Number, l."Line No")"))) {
         const QString number = row[0].ToText(), reason = row[3].ToText(), resolution = row[4].ToText();
         auto group = std::find_if(groups.begin(), groups.end(), [&](const VarianceGroup& known) {
             return known.Number == number && known.Reason == reason && known.Resolution == resolution;

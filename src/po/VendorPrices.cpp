@@ -120,8 +120,8 @@ int ChangeVendorPrices(const QString& vendor, const QString& divisions, double p
         changed = 0;
         const Rows priced = CompanyDatabase().Query(
             QStringLiteral(
-                "SELECT Division, count(*) FROM \"PO Vendor Prices\" WHERE Vendor = ? AND Region = ? "
-                "GROUP BY Division"),
+                R"(SELECT Division, count(*) FROM "PO Vendor Prices" WHERE Vendor = ? AND Region = ? )"
+                R"(GROUP BY Division)"),
             {vendor, NoRegion});
         int total = 0;
         for (const Values& division : priced)

@@ -89,8 +89,8 @@ public:
 
     // One that is complete waits no more, but does again when a deleted invoice opens it.
     bool WaitsForIssue() const { return IsProcessed() == u"0" && Status() != POStatuses::Complete; }
-    static inline const QString Waiting = QStringLiteral("(\"Is Processed\" = '0' AND Status < '4')"),
-                                Issued = QStringLiteral("(\"Is Processed\" = '1' OR Status = '4')");
+    static inline const QString Waiting = QStringLiteral(R"(("Is Processed" = '0' AND Status < '4'))"),
+                                Issued = QStringLiteral(R"(("Is Processed" = '1' OR Status = '4'))");
 
     // In memory, from the first use until another order is read
     OwnedRows<clsPOPendingLine> Lines{this};

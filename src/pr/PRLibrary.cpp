@@ -30,7 +30,7 @@ CodeList StateList() {
 
 static bool HasRows(const char* table) {
     return !CompanyDatabase()
-                .QueryValue(QStringLiteral("SELECT 1 FROM \"%1\" LIMIT 1").arg(QLatin1String(table)))
+                .QueryValue(QStringLiteral(R"(SELECT 1 FROM "%1" LIMIT 1)").arg(QLatin1String(table)))
                 .IsNull();
 }
 

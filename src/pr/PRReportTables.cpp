@@ -16,10 +16,10 @@ namespace {
 
 bool AnyPaid(const QDate& first, const QDate& last, const QString& state = {}) {
     return !CompanyDatabase()
-                .QueryValue(
-                    QStringLiteral("SELECT 1 FROM \"PR Time card header\" WHERE \"Check date\" BETWEEN "
-                                   "?1 AND ?2 AND (?3 = '' OR \"Working state\" = ?3) LIMIT 1"),
-                    {first, last, state})
+                .QueryValue(QStringLiteral(R"(SELECT 1 FROM "PR Time card header" )"
+                                           R"(WHERE "Check date" BETWEEN ?1 AND ?2 )"
+                                           R"(AND (?3 = '' OR "Working state" = ?3) LIMIT 1)"),
+                            {first, last, state})
                 .IsNull();
 }
 
@@ -122,13 +122,13 @@ bool BuildUnemploymentTable(clsReport& report, const QDate& quarter, const QStri
             taxID = tax.SUTID();
         }
         const SqlCondition taxed{
-            QStringLiteral("FROM \"PR Time card header\" WHERE \"Check\" <> 0 AND \"Working state\" = ? AND "
-                           "\"Check date\" BETWEEN ? AND ?"),
+            QStringLiteral(R"(FROM "PR Time card header" )"
+                           R"(WHERE "Check" <> 0 AND "Working state" = ? AND "Check date" BETWEEN ? AND ?)"),
             {state, quarter, last}};
         // What the last taxed check was taxed by holds for the whole quarter.
         if (const Rows figures = CompanyDatabase().Query(
-                QStringLiteral("SELECT \"SUTA rate\", \"SUTA wage base\" %1 AND \"SUTA kept\" ORDER BY "
-                               "\"SUTA wage base\" = 0, \"Check date\" DESC, Process DESC LIMIT 1")
+                QStringLiteral(R"(SELECT "SUTA rate", "SUTA wage base" %1 AND "SUTA kept" )"
+                               R"(ORDER BY "SUTA wage base" = 0, "Check date" DESC, Process DESC LIMIT 1)")
                     .arg(taxed.Text),
                 taxed.Bound);
             !figures.IsEmpty()) {
@@ -138,7 +138,7 @@ bool BuildUnemploymentTable(clsReport& report, const QDate& quarter, const QStri
         report.Formulas(
             "Withheld",
             CompanyDatabase()
-                .QueryValue(QStringLiteral("SELECT sum(\"SUT withholding\") ") + taxed.Text, taxed.Bound)
+                .QueryValue(QStringLiteral(R"(SELECT sum("SUT withholding") )") + taxed.Text, taxed.Bound)
                 .ToMoney());
     }
 
@@ -192,18 +192,19 @@ bool BuildUnemploymentTable(clsReport& report, const QDate& quarter, const QStri
 }
 
 bool BuildDeductionHistory(clsPRDeductionHistory& rows, const DeductionHistoryChoice& choice) {
-    SqlCondition chosen{QStringLiteral("h.\"Post date\" BETWEEN ? AND ? AND c.\"Check date\" IS NOT NULL"),
+    SqlCondition chosen{QStringLiteral(R"(h."Post date" BETWEEN ? AND ? AND c."Check date" IS NOT NULL)"),
                         {choice.From, choice.To}};
     chosen &= RangeListToSQL(QStringLiteral("d.Employee"), choice.Employees, 6);
     chosen &= RangeListToSQL(QStringLiteral("d.Deduction"), choice.Deductions, 6);
     const Rows found = CompanyDatabase().Query(
         QStringLiteral(
-            "SELECT d.Employee, d.Process, c.\"Check\", c.\"Check date\", iif(d.Function = '', i.Function, "
-            "d.Function) AS Kind, d.Deduction, coalesce(i.Name, trim(d.Deduction)), %1 FROM \"PR History\" "
-            "AS h JOIN \"PR Time card header\" AS c ON c.Process = h.Process "
-            "JOIN \"PR Deduction detail\" AS d ON d.Employee = c.Employee AND d.Process = c.Process "
-            "LEFT JOIN \"PR Deductions\" AS i ON i.Deduction = d.Deduction AND i.State = d.State "
-            "WHERE Kind IS NOT NULL AND %2 ORDER BY d.Employee, d.Process, d.Deduction, d.State")
+            R"(SELECT d.Employee, d.Process, c."Check", c."Check date", )"
+            R"(iif(d.Function = '', i.Function, d.Function) AS Kind, d.Deduction, )"
+            R"(coalesce(i.Name, trim(d.Deduction)), %1 )"
+            R"(FROM "PR History" AS h JOIN "PR Time card header" AS c ON c.Process = h.Process )"
+            R"(JOIN "PR Deduction detail" AS d ON d.Employee = c.Employee AND d.Process = c.Process )"
+            R"(LEFT JOIN "PR Deductions" AS i ON i.Deduction = d.Deduction AND i.State = d.State )"
+            R"(WHERE Kind IS NOT NULL AND %2 ORDER BY d.Employee, d.Process, d.Deduction, d.State)")
             .arg(clsPRDeductionDetail::TotalAmountInSQL(), chosen.Text),
         chosen.Bound);
     Transaction transaction(rows.DataFile(), Transaction::FillsMemory);
@@ -256,9 +257,10 @@ static QStringList HoursWithoutDay(const QString& lines, const Values& bound) {
     QStringList names;
     clsPREmployee employee;
     for (const Values& line : CompanyDatabase().Query(
-             QStringLiteral("SELECT l.Employee, sum(l.\"Regular hours\" + l.\"Overtime hours\" + l.\"Premium "
-                            "hours\") AS Hours %1 AND l.Day NOT BETWEEN 1 AND 7 GROUP BY 1 HAVING "
-                            "round(Hours, 2) <> 0 ORDER BY 1")
+             QStringLiteral(R"(SELECT l.Employee, )"
+                            R"(sum(l."Regular hours" + l."Overtime hours" + l."Premium hours") AS Hours %1 )"
+                            R"(AND l.Day NOT BETWEEN 1 AND 7 )"
+                            R"(GROUP BY 1 HAVING round(Hours, 2) <> 0 ORDER BY 1)")
                  .arg(lines),
              bound)) {
         const QString code = line[0].ToText();
@@ -275,39 +277,37 @@ bool BuildCertifiedPayroll(clsReport& report, const CertifiedPayrollChoice& choi
     QStringList sums;
     for (const char* kind : Kinds) {
         for (int day = 1; day <= 7; ++day)
-            sums << QStringLiteral("sum(CASE l.Day WHEN %1 THEN l.\"%2 hours\" ELSE 0.0 END)")
+            sums << QStringLiteral(R"(sum(CASE l.Day WHEN %1 THEN l."%2 hours" ELSE 0.0 END))")
                         .arg(day)
                         .arg(QLatin1String(kind));
-        sums << QStringLiteral("sum(l.\"%1 pay\"), sum(CASE WHEN l.Day BETWEEN 1 AND 7 THEN l.\"%1 pay\" "
-                               "ELSE 0 END)")
+        sums << QStringLiteral(R"(sum(l."%1 pay"), )"
+                               R"(sum(CASE WHEN l.Day BETWEEN 1 AND 7 THEN l."%1 pay" ELSE 0 END))")
                     .arg(QLatin1String(kind));
     }
     // Only the cards of those who are paid by craft name these, or days, also when they no longer are.
     SqlCondition chosen{
         QStringLiteral(
-            "c.\"Check date\" BETWEEN ? AND ? AND l.Job <> '' AND (e.\"Variable rate\" OR EXISTS "
-            "(SELECT 1 FROM \"PR Time Card Detail\" WHERE Employee = c.Employee AND Process = c.Process AND "
-            "(Craft <> '' OR Day <> 0)))"),
+            R"(c."Check date" BETWEEN ? AND ? )"
+            R"(AND l.Job <> '' AND (e."Variable rate" OR EXISTS (SELECT 1 FROM "PR Time Card Detail" )"
+            R"(WHERE Employee = c.Employee AND Process = c.Process AND (Craft <> '' OR Day <> 0))))"),
         {choice.From, choice.To}};
     chosen &= RangeListToSQL(QStringLiteral("l.Employee"), choice.Employees, 6);
     chosen &= RangeListToSQL(QStringLiteral("l.Job"), choice.Jobs, 6);
-    const QString lines =
-        QStringLiteral("FROM \"PR Time card header\" AS c JOIN \"PR Time Card Detail\" AS l ON "
-                       "l.Employee = c.Employee AND l.Process = c.Process LEFT JOIN \"PR "
-                       "Employees\" AS e ON e.Employee = c.Employee LEFT JOIN \"PR History\" AS h ON "
-                       "h.Process = c.Process WHERE ") +
-        chosen.Text;
+    const QString lines = QStringLiteral(R"(FROM "PR Time card header" AS c JOIN "PR Time Card Detail" AS l )"
+                                         R"(ON l.Employee = c.Employee AND l.Process = c.Process )"
+                                         R"(LEFT JOIN "PR Employees" AS e ON e.Employee = c.Employee )"
+                                         R"(LEFT JOIN "PR History" AS h ON h.Process = c.Process WHERE )") +
+                          chosen.Text;
     const Rows found = CompanyDatabase().Query(
         QStringLiteral(
-            "SELECT l.Employee, h.\"Payroll period start date\", l.Job, l.Craft, %1 %2 GROUP BY 1, 2, 3, 4 "
-            "ORDER BY 1, 2")
+            R"(SELECT l.Employee, h."Payroll period start date", l.Job, l.Craft, %1 %2 GROUP BY 1, 2, 3, 4 )"
+            R"(ORDER BY 1, 2)")
             .arg(sums.join(QStringLiteral(", ")), lines),
         chosen.Bound);
     if (found.IsEmpty()) return false;
     const Rows worked = CompanyDatabase().Query(
-        QStringLiteral(
-            "SELECT min(h.\"Payroll period start date\"), max(h.\"Payroll period end date\"), count(DISTINCT "
-            "ifnull(h.\"Payroll period start date\", '')) %1")
+        QStringLiteral(R"(SELECT min(h."Payroll period start date"), max(h."Payroll period end date"), )"
+                       R"(count(DISTINCT ifnull(h."Payroll period start date", '')) %1)")
             .arg(lines),
         chosen.Bound);
     if (const QDate first = worked[0][0].ToDate(), last = worked[0][1].ToDate();
@@ -336,8 +336,8 @@ bool BuildCertifiedPayroll(clsReport& report, const CertifiedPayrollChoice& choi
             pay.Employee = employee.Employee();
             pay.Period = period;
             for (const Values& paid : CompanyDatabase().Query(
-                     QStringLiteral("SELECT Process FROM \"PR Time card header\" WHERE Employee = ? AND "
-                                    "\"Check date\" BETWEEN ? AND ?"),
+                     QStringLiteral(R"(SELECT Process FROM "PR Time card header" )"
+                                    R"(WHERE Employee = ? AND "Check date" BETWEEN ? AND ?)"),
                      {code, choice.From, choice.To})) {
                 const int process = int(paid[0].ToInt());
                 if (!card.Read("=", code, process) ||
@@ -383,8 +383,9 @@ bool BuildCertifiedPayroll(clsReport& report, const CertifiedPayrollChoice& choi
 QStringList PayrollYears() {
     QStringList years;
     for (const Values& row :
-         CompanyDatabase().Query(QStringLiteral("SELECT DISTINCT substr(\"Post date\", 1, 4) FROM \"PR "
-                                                "History\" WHERE \"Post date\" IS NOT NULL ORDER BY 1")))
+         CompanyDatabase().Query(QStringLiteral(R"(SELECT DISTINCT substr("Post date", 1, 4) )"
+                                                R"(FROM "PR History" )"
+                                                R"(WHERE "Post date" IS NOT NULL ORDER BY 1)")))
         years << row[0].ToText();
     return years;
 }

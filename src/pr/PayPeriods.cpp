@@ -19,8 +19,8 @@ PayPeriod LastPeriod() {
 // whether they are a salary; the rate may have more decimals.
 QString IsWholePay() {
     return QStringLiteral(
-               "c.\"Regular pay\" > 0 AND CASE e.Type WHEN 'S' THEN h.\"Include salaried\" AND (NOT "
-               "%1 OR NOT h.\"Include hourly\" OR c.\"Regular pay\" + %2 >= e.\"Pay rate\") ELSE NOT %1 END")
+               R"(c."Regular pay" > 0 AND CASE e.Type WHEN 'S' THEN h."Include salaried" AND (NOT %1 )"
+               R"(OR NOT h."Include hourly" OR c."Regular pay" + %2 >= e."Pay rate") ELSE NOT %1 END)")
         .arg(QLatin1String(clsPRHistory::ByHand))
         .arg(Money(0.01).Units());
 }
@@ -134,13 +134,13 @@ bool HasLeft(const clsPREmployee& employee, const PayPeriod& period) {
 }
 // In SQL: the same, or he came after it.
 QString IsAway(const QString& start, const QString& end) {
-    return QStringLiteral("ifnull(\"Employment date\" > %2 OR (\"Termination date\" < %1 AND "
-                          "ifnull(\"Employment date\", '') <= \"Termination date\"), 0)")
+    return QStringLiteral(R"(ifnull("Employment date" > %2 OR ("Termination date" < %1 )"
+                          R"(AND ifnull("Employment date", '') <= "Termination date"), 0))")
         .arg(start, end);
 }
 qsizetype CountAway(Database& file, const Group& group, const PayPeriod& period) {
     return file
-        .QueryValue(QStringLiteral("SELECT count(*) FROM \"PR Employees\" WHERE %1 AND %2")
+        .QueryValue(QStringLiteral(R"(SELECT count(*) FROM "PR Employees" WHERE %1 AND %2)")
                         .arg(QLatin1String(InGroup), IsAway(QStringLiteral("?2"), QStringLiteral("?3"))),
                     {group.Codes(), period.Start, period.End})
         .ToInt();
@@ -151,11 +151,12 @@ qsizetype CountAway(Database& file, const Group& group, const PayPeriod& period)
 qsizetype CountSettled(Database& file, const Group& group, const PayPeriod& period) {
     return file
         .QueryValue(
-            QStringLiteral("SELECT count(*) FROM (SELECT Employee FROM \"PR Employees\" WHERE %4 UNION "
-                           "SELECT e.Employee FROM \"PR History\" h CROSS JOIN \"PR Time card "
-                           "header\" c USING (Process) CROSS JOIN \"PR Employees\" e USING (Employee) WHERE "
-                           "h.\"Payroll period end date\" >= ?2 AND %1 AND (%2 OR (e.Type <> 'S' AND "
-                           "c.\"Regular hours\" >= 20))) WHERE %3")
+            QStringLiteral(R"(SELECT count(*) )"
+                           R"(FROM (SELECT Employee FROM "PR Employees" WHERE %4 UNION SELECT e.Employee )"
+                           R"(FROM "PR History" h CROSS JOIN "PR Time card header" c USING (Process) )"
+                           R"(CROSS JOIN "PR Employees" e USING (Employee) )"
+                           R"(WHERE h."Payroll period end date" >= ?2 AND %1 )"
+                           R"(AND (%2 OR (e.Type <> 'S' AND c."Regular hours" >= 20))) WHERE %3)")
                 .arg(PaysPeriod(QStringLiteral("?2"), QStringLiteral("?3")), IsWholePay(),
                      QLatin1String(InGroup), IsAway(QStringLiteral("?2"), QStringLiteral("?3"))),
             {group.Codes(), period.Start, period.End})
@@ -164,19 +165,20 @@ qsizetype CountSettled(Database& file, const Group& group, const PayPeriod& peri
 
 // What is recorded in payroll only isn't posted either, but has pay.
 std::optional<PayPeriod> VoidedPeriod(Database& file, const Group& group) {
-    const QString start = QStringLiteral("h.\"Payroll period start date\""),
-                  end = QStringLiteral("h.\"Payroll period end date\"");
-    for (const Values& row :
-         file.Query(QStringLiteral(
-                        "SELECT %2, %3, count(*) FROM json_each(?1) e JOIN \"PR Employees\" p ON p.Employee "
-                        "= e.value JOIN \"PR Time card header\" c ON c.rowid = (SELECT rowid FROM \"PR Time "
-                        "card header\" WHERE Employee = e.value AND \"Check\" > ?2 AND (Posted OR NOT "
-                        "(%1)) ORDER BY Process DESC LIMIT 1) JOIN \"PR History\" h USING (Process) WHERE "
-                        "NOT c.Posted AND %2 IS NOT NULL AND NOT %4 AND NOT EXISTS (SELECT 1 FROM \"PR Time "
-                        "card header\" WHERE Posted AND Process > c.Process AND %5) GROUP BY 1, 2")
-                        .arg(QLatin1String(clsPRTimeCardHeader::IsPaid), start, end, IsAway(start, end),
-                             QLatin1String(InGroup)),
-                    {group.Codes(), clsPRTimeCardHeader::LastNoCheck})) {
+    const QString start = QStringLiteral(R"(h."Payroll period start date")"),
+                  end = QStringLiteral(R"(h."Payroll period end date")");
+    for (const Values& row : file.Query(
+             QStringLiteral(R"(SELECT %2, %3, count(*) FROM json_each(?1) e )"
+                            R"(JOIN "PR Employees" p ON p.Employee = e.value )"
+                            R"(JOIN "PR Time card header" c ON c.rowid = )"
+                            R"((SELECT rowid FROM "PR Time card header" WHERE Employee = e.value )"
+                            R"(AND "Check" > ?2 AND (Posted OR NOT (%1)) ORDER BY Process DESC LIMIT 1) )"
+                            R"(JOIN "PR History" h USING (Process) WHERE NOT c.Posted AND %2 IS NOT NULL )"
+                            R"(AND NOT %4 AND NOT EXISTS (SELECT 1 FROM "PR Time card header" )"
+                            R"(WHERE Posted AND Process > c.Process AND %5) GROUP BY 1, 2)")
+                 .arg(QLatin1String(clsPRTimeCardHeader::IsPaid), start, end, IsAway(start, end),
+                      QLatin1String(InGroup)),
+             {group.Codes(), clsPRTimeCardHeader::LastNoCheck})) {
         const PayPeriod period{row[0].ToDate(), row[1].ToDate()};
         if (row[2].ToInt() + CountAway(file, group, period) == group.People.size() &&
             CountSettled(file, group, period) < group.People.size())
@@ -195,11 +197,12 @@ struct Payroll {
 QList<Payroll> LastPayrolls(Database& file, const Group& group) {
     QList<Payroll> own, everybodys, ofOtherLength;
     for (const Values& row : file.Query(
-             QStringLiteral("SELECT Start, End, Payday, count(*), sum(%1) FROM (SELECT Process, \"Payroll "
-                            "period start date\" AS Start, \"Payroll period end date\" AS End, \"Post date\" "
-                            "AS Payday FROM \"PR History\" h WHERE \"Starting check\" <> 0 AND Start <= End "
-                            "AND NOT %2 ORDER BY Process DESC LIMIT 100) CROSS JOIN \"PR Time card header\" "
-                            "USING (Process) GROUP BY Process ORDER BY Process DESC")
+             QStringLiteral(R"(SELECT Start, End, Payday, count(*), sum(%1) )"
+                            R"(FROM (SELECT Process, "Payroll period start date" AS Start, )"
+                            R"("Payroll period end date" AS End, "Post date" AS Payday )"
+                            R"(FROM "PR History" h WHERE "Starting check" <> 0 AND Start <= End AND NOT %2 )"
+                            R"(ORDER BY Process DESC LIMIT 100) CROSS JOIN "PR Time card header" )"
+                            R"(USING (Process) GROUP BY Process ORDER BY Process DESC)")
                  .arg(QLatin1String(InGroup), QLatin1String(clsPRHistory::ByHand)),
              {group.Codes()})) {
         const PayPeriod period{row[0].ToDate(), row[1].ToDate()};
@@ -311,9 +314,9 @@ PaidBefore WhoIsPaid(clsPRHistory& run) {
     PaidBefore before{{}, 0, int(employees.size())};
     QSet<QString> paid;
     for (const Values& row :
-         run.DataFile().Query(QStringLiteral("SELECT c.Employee, h.\"Post date\" FROM \"PR History\" h CROSS "
-                                             "JOIN \"PR Time card header\" c USING "
-                                             "(Process) WHERE %1 AND NOT %2 ORDER BY 2 DESC")
+         run.DataFile().Query(QStringLiteral(R"(SELECT c.Employee, h."Post date" FROM "PR History" h )"
+                                             R"(CROSS JOIN "PR Time card header" c USING (Process) )"
+                                             R"(WHERE %1 AND NOT %2 ORDER BY 2 DESC)")
                                   .arg(PaysPeriod(QStringLiteral("?1"), QStringLiteral("?2")),
                                        QLatin1String(clsPRHistory::ByHand)),
                               {run.PayrollPeriodStartDate.Get(), run.PayrollPeriodEndDate.Get()}))
@@ -326,8 +329,8 @@ PaidBefore WhoIsPaid(clsPRHistory& run) {
 }
 
 QString PaysPeriod(const QString& start, const QString& end) {
-    const QString first = QStringLiteral("h.\"Payroll period start date\""),
-                  last = QStringLiteral("h.\"Payroll period end date\"");
+    const QString first = QStringLiteral(R"(h."Payroll period start date")"),
+                  last = QStringLiteral(R"(h."Payroll period end date")");
     const auto days = [](const QString& from, const QString& to) {
         return QStringLiteral("(julianday(%2) - julianday(%1) + 1)").arg(from, to);
     };
@@ -378,11 +381,11 @@ QList<NamedEmployee> PaidSalaries(clsPRHistory& run) {
     QList<NamedEmployee> paid;
     const Rows found = run.DataFile().Query(
         QStringLiteral(
-            "SELECT DISTINCT e.Employee, iif(%1, c.\"Check\", 0) AS Number, iif(%1, c.\"Check date\", ''), "
-            "iif(%1, c.\"Regular pay\", 0) FROM \"PR History\" h CROSS JOIN \"PR Time card header\" c USING "
-            "(Process) CROSS JOIN \"PR Employees\" e USING (Employee) WHERE e.Type = 'S' AND h.Process <> ?1 "
-            "AND "
-            "%2 AND %3 ORDER BY e.Employee, Number")
+            R"(SELECT DISTINCT e.Employee, iif(%1, c."Check", 0) AS Number, iif(%1, c."Check date", ''), )"
+            R"(iif(%1, c."Regular pay", 0) )"
+            R"(FROM "PR History" h CROSS JOIN "PR Time card header" c USING (Process) )"
+            R"(CROSS JOIN "PR Employees" e USING (Employee) WHERE e.Type = 'S' AND h.Process <> ?1 )"
+            R"(AND %2 AND %3 ORDER BY e.Employee, Number)")
             .arg(QLatin1String(clsPRHistory::ByHand), PaysPeriod(QStringLiteral("?2"), QStringLiteral("?3")),
                  IsWholePay()),
         {run.Process(), run.PayrollPeriodStartDate.Get(), run.PayrollPeriodEndDate.Get()});
@@ -402,11 +405,10 @@ QList<NamedEmployee> PaidSalaries(clsPRHistory& run) {
 
 TakenItems::TakenItems(const clsPRHistory& run) {
     for (const Values& row : run.DataFile().Query(
-             QStringLiteral("SELECT d.Employee, d.Deduction, d.State, sum(%1) FROM \"PR History\" h CROSS "
-                            "JOIN \"PR Time card "
-                            "header\" c ON c.Process = h.Process CROSS JOIN \"PR Deduction detail\" d ON "
-                            "d.Employee = c.Employee "
-                            "AND d.Process = c.Process WHERE h.Process <> ?1 AND %2 GROUP BY 1, 2, 3")
+             QStringLiteral(R"(SELECT d.Employee, d.Deduction, d.State, sum(%1) FROM "PR History" h )"
+                            R"(CROSS JOIN "PR Time card header" c ON c.Process = h.Process )"
+                            R"(CROSS JOIN "PR Deduction detail" d ON d.Employee = c.Employee )"
+                            R"(AND d.Process = c.Process WHERE h.Process <> ?1 AND %2 GROUP BY 1, 2, 3)")
                  .arg(clsPRDeductionDetail::TotalAmountInSQL(),
                       PaysPeriod(QStringLiteral("?2"), QStringLiteral("?3"))),
              {run.Process(), run.PayrollPeriodStartDate.Get(), run.PayrollPeriodEndDate.Get()}))

@@ -282,8 +282,8 @@ bool TakeBackPayrollChecks(const clsPRHistory& run, int firstFailed) {
         ReadUnconfirmed(stored, run);
         CompanyDatabase().Execute(
             QStringLiteral(
-                "UPDATE \"PR Time card header\" SET \"Check\" = 0, \"Check date\" = NULL, Printed = 0, "
-                "Cleared = 0 WHERE Process = ? AND \"Check\" >= ? AND Posted = 0"),
+                R"(UPDATE "PR Time card header" SET "Check" = 0, "Check date" = NULL, Printed = 0, )"
+                R"(Cleared = 0 WHERE Process = ? AND "Check" >= ? AND Posted = 0)"),
             {run.Process(), firstFailed});
     });
 }

@@ -159,9 +159,9 @@ QStringList StatesWithoutTaxInformation(int process) {
     QStringList states;
     for (const Values& row : CompanyDatabase().Query(
              QStringLiteral(
-                 "SELECT DISTINCT \"Working state\" FROM \"PR Employees\" WHERE Employee IN (SELECT "
-                 "Employee FROM \"PR Time card header\" WHERE Process = ?) AND \"Working state\" NOT IN "
-                 "(SELECT State FROM \"PR State Tax\") ORDER BY 1"),
+                 R"(SELECT DISTINCT "Working state" FROM "PR Employees" )"
+                 R"(WHERE Employee IN (SELECT Employee FROM "PR Time card header" WHERE Process = ?) )"
+                 R"(AND "Working state" NOT IN (SELECT State FROM "PR State Tax") ORDER BY 1)"),
              {process}))
         states << row[0].ToText();
     return states;

@@ -56,7 +56,7 @@ Money TaxableWages::AddedTo(Taxes::Bits tax) const {
 
 // Two queries for all: there may be a year's checks of a thousand people.
 QList<PaidCheck> PaidChecks(const QDate& first, const QDate& last, const QString& employee) {
-    QString chosen = QStringLiteral("c.\"Check date\" BETWEEN ? AND ?");
+    QString chosen = QStringLiteral(R"(c."Check date" BETWEEN ? AND ?)");
     Values bound{first, last};
     if (!employee.isEmpty()) {
         chosen += QStringLiteral(" AND c.Employee = ?");
@@ -68,12 +68,12 @@ QList<PaidCheck> PaidChecks(const QDate& first, const QDate& last, const QString
     QHash<std::pair<QString, qint64>, qsizetype> places;
     for (const Values& card : CompanyDatabase().Query(
              QStringLiteral(
-                 "SELECT Employee, Process, \"Working state\", \"Check\", \"Weeks worked\", \"Check date\", "
-                 "\"Federal withholding\", \"FICA withholding\" + \"Employer's FICA\", "
-                 "\"Medicare withholding\" + \"Employer's Medicare\", "
-                 "\"Regular pay\" + \"Overtime pay\" + \"Premium pay\" + \"Vacation pay\" + \"Sick pay\" + "
-                 "\"Personal pay\" + \"Taxable other pay\", \"401(k)\", \"YTD 401(k)\" "
-                 "FROM \"PR Time card header\" c WHERE %1 ORDER BY Employee, \"Check date\", Process")
+                 R"sql(SELECT Employee, Process, "Working state", "Check", "Weeks worked", )sql"
+                 R"sql("Check date", "Federal withholding", "FICA withholding" + "Employer's FICA", )sql"
+                 R"sql("Medicare withholding" + "Employer's Medicare", )sql"
+                 R"sql("Regular pay" + "Overtime pay" + "Premium pay" + "Vacation pay" + "Sick pay" )sql"
+                 R"sql(+ "Personal pay" + "Taxable other pay", "401(k)", "YTD 401(k)" )sql"
+                 R"sql(FROM "PR Time card header" c WHERE %1 ORDER BY Employee, "Check date", Process)sql")
                  .arg(chosen),
              bound)) {
         PaidCheck check{card[0].ToText(),     card[2].ToText(), int(card[1].ToInt()), int(card[3].ToInt()),
@@ -87,12 +87,13 @@ QList<PaidCheck> PaidChecks(const QDate& first, const QDate& last, const QString
         checks.append(check);
     }
     for (const Values& item : CompanyDatabase().Query(
-             QStringLiteral("SELECT d.Employee, d.Process, coalesce(i.Function, d.Function), "
-                            "coalesce(i.Taxable, d.\"Wages taxable\"), coalesce(i.\"Add to tax\", d.\"Add to "
-                            "tax\"), coalesce(i.Taxable, d.Taxable), %1 FROM \"PR Time card header\" c "
-                            "JOIN \"PR Deduction detail\" d ON d.Employee = c.Employee AND d.Process = "
-                            "c.Process LEFT JOIN \"PR Deductions\" i ON d.Function = '' AND i.Deduction = "
-                            "d.Deduction AND i.State = d.State WHERE %2")
+             QStringLiteral(R"(SELECT d.Employee, d.Process, )"
+                            R"(coalesce(i.Function, d.Function), coalesce(i.Taxable, d."Wages taxable"), )"
+                            R"(coalesce(i."Add to tax", d."Add to tax"), coalesce(i.Taxable, d.Taxable), %1 )"
+                            R"(FROM "PR Time card header" c )"
+                            R"(JOIN "PR Deduction detail" d ON d.Employee = c.Employee )"
+                            R"(AND d.Process = c.Process LEFT JOIN "PR Deductions" i ON d.Function = '' )"
+                            R"(AND i.Deduction = d.Deduction AND i.State = d.State WHERE %2)")
                  .arg(clsPRDeductionDetail::TotalAmountInSQL(), chosen),
              bound))
         checks[places[{item[0].ToText(), item[1].ToInt()}]].Wages.items.append(

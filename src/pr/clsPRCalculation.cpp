@@ -52,8 +52,8 @@ void RefusePrintedRun(const clsPRHistory& run) {
                                "again for the next payroll."));
     // A check by hand that is to be printed again has no number for the moment.
     if (!CompanyDatabase()
-             .QueryValue(QStringLiteral("SELECT 1 FROM \"PR Time card header\" WHERE Process = ? AND "
-                                        "(\"Check\" <> 0 OR ?) AND Posted = 0 LIMIT 1"),
+             .QueryValue(QStringLiteral(R"(SELECT 1 FROM "PR Time card header" WHERE Process = ? )"
+                                        R"(AND ("Check" <> 0 OR ?) AND Posted = 0 LIMIT 1)"),
                          {run.Process(), stored.IsHandwritten()})
              .IsNull())
         Abandon(QStringLiteral(
@@ -215,8 +215,8 @@ QStringList clsPRCalculation::ChangesSince(clsPRHistory& run) {
     // The employer's taxes leave the net pay as it is.
     const bool limitsMatter =
         !CompanyDatabase()
-             .QueryValue(QStringLiteral("SELECT 1 FROM \"PR State Tax\" WHERE \"SUT Employee "
-                                        "rate\" <> 0 OR \"SDI Employee rate\" <> 0"))
+             .QueryValue(QStringLiteral(R"(SELECT 1 FROM "PR State Tax" )"
+                                        R"(WHERE "SUT Employee rate" <> 0 OR "SDI Employee rate" <> 0)"))
              .IsNull();
     const EarlierWages earlier = limitsMatter ? EarlierWages(run.PostDate(), run.Process()) : EarlierWages();
     taken = run.ItemsAgain() ? TakenItems() : TakenItems(run);

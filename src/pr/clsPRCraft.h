@@ -20,7 +20,7 @@ public:
     static bool IsUsed(const QString& craft) {
         return !CompanyDatabase()
                     .QueryValue(
-                        QStringLiteral("SELECT 1 FROM \"PR Time Card Detail\" WHERE Craft = ? LIMIT 1"),
+                        QStringLiteral(R"(SELECT 1 FROM "PR Time Card Detail" WHERE Craft = ? LIMIT 1)"),
                         {FormatKey(craft, 4)})
                     .IsNull();
     }

@@ -16,8 +16,8 @@ bool clsPRDeduction::Save(Bookmark at) {
         clsPRDeduction stored(DataFile());
         if (!stored.Read("=", Deduction(), State()) || stored.Frequency() != u"OT")
             FirstProcess = int(DataFile()
-                                   .QueryValue(QStringLiteral("SELECT max(Process) FROM %1 WHERE \"Starting "
-                                                              "check\" <> 0")
+                                   .QueryValue(QStringLiteral(R"(SELECT max(Process) )"
+                                                              R"(FROM %1 WHERE "Starting check" <> 0)")
                                                    .arg(TableName("PR History")))
                                    .ToInt()) +
                            1;
@@ -57,10 +57,10 @@ bool clsPRDeduction::ReadTaken(const clsPRDeductionDetail& detail) {
 void clsPRDeduction::CorrectWages(const QDate& since) {
     if (!Init()) return;
     DataFile().Execute(
-        QStringLiteral("UPDATE %1 AS d SET \"Wages taxable\" = ? WHERE Deduction = ? AND State = ? AND "
-                       "Function = ? AND \"Add to tax\" & ? = 0 AND EXISTS (SELECT 1 FROM %2 c WHERE "
-                       "c.Employee = d.Employee AND c.Process = d.Process AND (c.\"Check date\" >= ? OR "
-                       "c.\"Check date\" IS NULL))")
+        QStringLiteral(R"(UPDATE %1 AS d SET "Wages taxable" = ? )"
+                       R"(WHERE Deduction = ? AND State = ? AND Function = ? AND "Add to tax" & ? = 0 )"
+                       R"(AND EXISTS (SELECT 1 FROM %2 c WHERE c.Employee = d.Employee )"
+                       R"(AND c.Process = d.Process AND (c."Check date" >= ? OR c."Check date" IS NULL)))")
             .arg(TableName("PR Deduction detail"), TableName("PR Time card header")),
         {Taxable(), Deduction(), State.Get(), Func(), int(Taxes::x401k), since});
 }
@@ -114,9 +114,9 @@ int clsPRDeduction::OneTimeSince(const clsPRHistory& run) const {
 // Whether a payroll that meets the condition has paid those who are paid that often. In the condition it is "h".
 static bool HasPaid(Database& file, int payPeriods, const char* condition, const Values& values) {
     return !file.QueryValue(
-                    QStringLiteral("SELECT 1 FROM \"PR History\" h CROSS JOIN \"PR Time card header\" c "
-                                   "USING (Process) CROSS JOIN \"PR Employees\" e USING (Employee) WHERE "
-                                   "%1 AND c.Posted AND NOT %2 AND e.\"Pay periods\" = ? LIMIT 1")
+                    QStringLiteral(R"(SELECT 1 FROM "PR History" h CROSS JOIN "PR Time card header" c )"
+                                   R"(USING (Process) CROSS JOIN "PR Employees" e USING (Employee) )"
+                                   R"(WHERE %1 AND c.Posted AND NOT %2 AND e."Pay periods" = ? LIMIT 1)")
                         .arg(QLatin1String(condition), QLatin1String(clsPRHistory::ByHand)),
                     values + Values{payPeriods})
                 .IsNull();
@@ -125,16 +125,16 @@ static bool HasPaid(Database& file, int payPeriods, const char* condition, const
 // A period that was paid without the item before it came doesn't count: some get forgotten hours or a lost check for it.
 std::optional<PayPeriod> clsPRDeduction::OneTimePeriod(int payPeriods, int since) const {
     constexpr auto PaidWithout =
-        "h.Process < ?1 AND h.\"Payroll period start date\" IS ?2 AND h.\"Payroll period end date\" = ?3 AND "
-        "NOT EXISTS (SELECT 1 FROM \"PR Deduction detail\" d JOIN \"PR History\" o USING (Process) WHERE "
-        "d.Deduction = ?4 AND d.State = ?5 AND d.Process < ?1 AND o.\"Payroll period start date\" IS ?2 AND "
-        "o.\"Payroll period end date\" = ?3)";
+        R"(h.Process < ?1 AND h."Payroll period start date" IS ?2 )"
+        R"(AND h."Payroll period end date" = ?3 AND NOT EXISTS (SELECT 1 FROM "PR Deduction detail" d )"
+        R"(JOIN "PR History" o USING (Process) WHERE d.Deduction = ?4 AND d.State = ?5 AND d.Process < ?1 )"
+        R"(AND o."Payroll period start date" IS ?2 AND o."Payroll period end date" = ?3))";
     for (const Values& row : DataFile().Query(
              QStringLiteral(
-                 "SELECT h.\"Payroll period start date\", h.\"Payroll period end date\" FROM %1 d JOIN "
-                 "%2 c USING (Employee, Process) JOIN %3 h USING (Process) JOIN %4 e USING (Employee) "
-                 "WHERE d.Deduction = ? AND d.State = ? AND d.Process >= ? AND c.Posted AND e.\"Pay "
-                 "periods\" = ? AND NOT %5 GROUP BY 1, 2 ORDER BY min(d.Process)")
+                 R"(SELECT h."Payroll period start date", h."Payroll period end date" FROM %1 d JOIN %2 c )"
+                 R"(USING (Employee, Process) JOIN %3 h USING (Process) JOIN %4 e USING (Employee) )"
+                 R"(WHERE d.Deduction = ? AND d.State = ? AND d.Process >= ? )"
+                 R"(AND c.Posted AND e."Pay periods" = ? AND NOT %5 GROUP BY 1, 2 ORDER BY min(d.Process))")
                  .arg(TableName("PR Deduction detail"), TableName("PR Time card header"),
                       TableName("PR History"), TableName("PR Employees"),
                       QLatin1String(clsPRHistory::ByHand)),
@@ -183,7 +183,7 @@ QStringList clsPRDeduction::EndOneTimeItems(const clsPRHistory& run) {
                 isGiven = true;
             else if (!own ||
                      !HasPaid(DataFile(), employee.PayPeriods(),
-                              "h.\"Payroll period end date\" > ? AND h.Process >= ?", {own->End, since}))
+                              R"(h."Payroll period end date" > ? AND h.Process >= ?)", {own->End, since}))
                 isOwed = true;
             else
                 late << QStringLiteral("%1 of %2: %3")
@@ -219,9 +219,9 @@ Money clsPRDeduction::AmountToDate(const clsPRHistory& run, const QString& emplo
     if (!Init()) return total;
     total += DataFile()
                  .QueryValue(
-                     QStringLiteral("SELECT sum(%1) FROM %2 d JOIN %3 h ON h.Process = d.Process WHERE "
-                                    "d.Deduction = ? AND d.State = ? AND d.Employee = ? AND d.Process "
-                                    "< ? AND h.\"Post date\" BETWEEN ? AND ?")
+                     QStringLiteral(R"(SELECT sum(%1) FROM %2 d JOIN %3 h ON h.Process = d.Process )"
+                                    R"(WHERE d.Deduction = ? AND d.State = ? AND d.Employee = ? )"
+                                    R"(AND d.Process < ? AND h."Post date" BETWEEN ? AND ?)")
                          .arg(clsPRDeductionDetail::TotalAmountInSQL(), TableName("PR Deduction detail"),
                               TableName("PR History")),
                      {Deduction(), State.Get(), detail.Employee.Convert(employee), run.Process(), start, end})
@@ -333,9 +333,9 @@ void clsPRDeduction::TakeTyped(Money amount, clsPRTimeCardHeader& card, clsPRDed
 bool clsPRDeduction::TakenThisYear(int year) {
     return Init() &&
            !DataFile()
-                .QueryValue(QStringLiteral("SELECT 1 FROM %1 d JOIN %2 c ON c.Employee = d.Employee AND "
-                                           "c.Process = d.Process WHERE d.Deduction = ? AND c.\"Check "
-                                           "date\" BETWEEN ? AND ? LIMIT 1")
+                .QueryValue(QStringLiteral(R"(SELECT 1 FROM %1 d JOIN %2 c ON c.Employee = d.Employee )"
+                                           R"(AND c.Process = d.Process WHERE d.Deduction = ? )"
+                                           R"(AND c."Check date" BETWEEN ? AND ? LIMIT 1)")
                                 .arg(TableName("PR Deduction detail"), TableName("PR Time card header")),
                             {Deduction(), QDate(year, 1, 1), QDate(year, 12, 31)})
                 .IsNull();
@@ -345,8 +345,8 @@ QDate clsPRDeduction::LastCheckDate() {
     if (!Init()) return {};
     return DataFile()
         .QueryValue(
-            QStringLiteral("SELECT max(c.\"Check date\") FROM %1 d JOIN %2 c ON c.Employee = "
-                           "d.Employee AND c.Process = d.Process WHERE d.Deduction = ? AND d.State = ?")
+            QStringLiteral(R"(SELECT max(c."Check date") FROM %1 d JOIN %2 c ON c.Employee = d.Employee )"
+                           R"(AND c.Process = d.Process WHERE d.Deduction = ? AND d.State = ?)")
                 .arg(TableName("PR Deduction detail"), TableName("PR Time card header")),
             {Deduction(), State.Get()})
         .ToDate();
@@ -360,8 +360,9 @@ bool clsPRDeduction::TakenByWaitingPayroll() {
     return Init() &&
            !DataFile()
                 .QueryValue(
-                    QStringLiteral("SELECT 1 FROM %1 d JOIN %2 h ON h.Process = d.Process WHERE d.Deduction "
-                                   "= ? AND d.State = ? AND h.\"Starting check\" = 0 LIMIT 1")
+                    QStringLiteral(R"(SELECT 1 FROM %1 d JOIN %2 h ON h.Process = d.Process )"
+                                   R"(WHERE d.Deduction = ? AND d.State = ? AND h."Starting check" = 0 )"
+                                   R"(LIMIT 1)")
                         .arg(TableName("PR Deduction detail"), TableName("PR History")),
                     {Deduction(), State.Get()})
                 .IsNull();

@@ -35,7 +35,7 @@ Money clsPRDeductionDetail::TotalAmount() const {
 QString clsPRDeductionDetail::TotalAmountInSQL() {
     QStringList slots;
     for (const QByteArray& name : NumberedNames("Amount", Slots))
-        slots << QStringLiteral("d.\"%1\"").arg(QLatin1String(name));
+        slots << QStringLiteral(R"(d."%1")").arg(QLatin1String(name));
     return slots.join(QStringLiteral(" + "));
 }
 
@@ -68,8 +68,8 @@ void clsPRDeductionDetail::Store(Bookmark at) {
 void clsPRDeductionDetail::ClearPayroll(int process) {
     if (!Init()) return;
     DataFile().Execute(
-        QStringLiteral("DELETE FROM %1 WHERE Process = ?1 AND Employee IN (SELECT Employee "
-                       "FROM %2 WHERE Process = ?1 AND \"Check\" = 0)")
+        QStringLiteral(R"(DELETE FROM %1 WHERE Process = ?1 AND Employee IN (SELECT Employee )"
+                       R"(FROM %2 WHERE Process = ?1 AND "Check" = 0))")
             .arg(TableName(), TableName("PR Time card header")),
         {process});
 }

@@ -217,8 +217,8 @@ bool clsPRDistribution::AreCostsInDetail() const {
     const bool isChosen = ControlInfo().DetailPayrollPostings();
     if (direction == Post) return isChosen;
     const Value found = CompanyDatabase().QueryValue(
-        QStringLiteral("SELECT max(Vendor = ?2) FROM \"JC Payments\" WHERE \"Check number\" = ?1 AND "
-                       "(Vendor, Invoice) IN (VALUES (?2, ?3), ('PAYROL', ?4))"),
+        QStringLiteral(R"(SELECT max(Vendor = ?2) FROM "JC Payments" WHERE "Check number" = ?1 )"
+                       R"(AND (Vendor, Invoice) IN (VALUES (?2, ?3), ('PAYROL', ?4)))"),
         {card->Check(), employee->Employee(), FormatKey(QString::number(card->Check()), 10),
          FormatKey(QString::number(run.Process()), 10)});
     return found.IsNull() ? isChosen : found.ToInt() != 0;

@@ -31,7 +31,7 @@ template <class RecordClass> static void Number(OwnedRows<RecordClass>& rows, co
     if (!rows.InUse()) return;
     RecordClass stored;
     int last = int(stored.DataFile()
-                       .QueryValue(QStringLiteral("SELECT max(Counter) FROM \"%1\" WHERE Employee = ?")
+                       .QueryValue(QStringLiteral(R"(SELECT max(Counter) FROM "%1" WHERE Employee = ?)")
                                        .arg(QLatin1String(stored.Table())),
                                    {employee})
                        .ToInt());
@@ -112,8 +112,8 @@ CodeList clsPREmployee::EmployeeList(bool includeInactive) {
     CodeList list;
     if (!Init()) return list;
     for (const Values& row : DataFile().Query(
-             QStringLiteral("SELECT Employee, \"First name\", \"Last name\" FROM %1 WHERE ? OR Type <> 'I' "
-                            "ORDER BY Employee")
+             QStringLiteral(R"(SELECT Employee, "First name", "Last name" FROM %1 WHERE ? OR Type <> 'I' )"
+                            R"(ORDER BY Employee)")
                  .arg(TableName()),
              {includeInactive}))
         list.append({row[0].ToText(), JoinName(row[1].ToText(), row[2].ToText(), true)});
@@ -122,8 +122,8 @@ CodeList clsPREmployee::EmployeeList(bool includeInactive) {
 
 clsPREmployee::IssuedCheck clsPREmployee::LastCheck() {
     const Rows latest = DataFile().Query(
-        QStringLiteral("SELECT \"Check\", \"Check date\" FROM %1 WHERE Employee = ? AND \"Check\" > 0 "
-                       "ORDER BY Process DESC LIMIT 1")
+        QStringLiteral(R"(SELECT "Check", "Check date" FROM %1 WHERE Employee = ? AND "Check" > 0 )"
+                       R"(ORDER BY Process DESC LIMIT 1)")
             .arg(TableName("PR Time card header")),
         {Employee()});
     if (latest.IsEmpty()) return {};
@@ -132,9 +132,9 @@ clsPREmployee::IssuedCheck clsPREmployee::LastCheck() {
 
 bool clsPREmployee::HasCheckToConfirm() {
     return !DataFile()
-                .QueryValue(QStringLiteral(
-                                "SELECT 1 FROM %1 c JOIN %2 h ON h.Process = c.Process WHERE c.Employee = ? "
-                                "AND c.\"Check\" <> 0 AND h.\"Starting check\" = 0 LIMIT 1")
+                .QueryValue(QStringLiteral(R"(SELECT 1 FROM %1 c )"
+                                           R"(JOIN %2 h ON h.Process = c.Process WHERE c.Employee = ? )"
+                                           R"(AND c."Check" <> 0 AND h."Starting check" = 0 LIMIT 1)")
                                 .arg(TableName("PR Time card header"), TableName("PR History")),
                             {Employee()})
                 .IsNull();
@@ -173,12 +173,11 @@ bool clsPREmployee::IsValidSSN(const QString& number) {
 }
 
 bool clsPREmployee::DuplicateSSN(const QString& number, const QString& employee, QString& name) {
-    const Rows others = DataFile().Query(
-        QStringLiteral(
-            "SELECT \"First name\", \"Last name\" FROM %1 WHERE \"Social Security Number\" = ? AND "
-            "Employee <> ?")
-            .arg(TableName()),
-        {FormatSSN(number), EmployeeKey(employee)});
+    const Rows others =
+        DataFile().Query(QStringLiteral(R"(SELECT "First name", "Last name" )"
+                                        R"(FROM %1 WHERE "Social Security Number" = ? AND Employee <> ?)")
+                             .arg(TableName()),
+                         {FormatSSN(number), EmployeeKey(employee)});
     if (others.IsEmpty()) return false;
     name = JoinName(others[0][0].ToText(), others[0][1].ToText(), false);
     return true;

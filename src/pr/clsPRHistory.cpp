@@ -55,7 +55,7 @@ int clsPRHistory::NextProcess() {
 int clsPRHistory::FindProcess(const QDate& date) {
     if (!Init()) return 0;
     const Value found = DataFile().QueryValue(
-        QStringLiteral("SELECT min(Process) FROM %1 WHERE \"Post date\" >= ?").arg(TableName()), {date});
+        QStringLiteral(R"(SELECT min(Process) FROM %1 WHERE "Post date" >= ?)").arg(TableName()), {date});
     return found.IsNull() ? NextProcess() : int(found.ToInt());
 }
 
@@ -73,13 +73,12 @@ QStringList clsPRHistory::Employees(bool onlyProcessed, bool force) {
     if (!force) {
         // The one that waits, else the last one unless it is paid.
         const QString card =
-            onlyProcessed
-                ? QStringLiteral("?")
-                : QStringLiteral(
-                      "ifnull((SELECT Process FROM %1 WHERE Employee = e.Employee AND Process = ?), "
-                      "(SELECT iif(\"Check\" = 0, Process, NULL) FROM %1 WHERE Employee = "
-                      "e.Employee ORDER BY Process DESC LIMIT 1))")
-                      .arg(TableName("PR Time card header"));
+            onlyProcessed ? QStringLiteral("?")
+                          : QStringLiteral(R"(ifnull((SELECT Process FROM %1 )"
+                                           R"(WHERE Employee = e.Employee AND Process = ?), )"
+                                           R"((SELECT iif("Check" = 0, Process, NULL) FROM %1 )"
+                                           R"(WHERE Employee = e.Employee ORDER BY Process DESC LIMIT 1)))")
+                                .arg(TableName("PR Time card header"));
         paid &=
             {QStringLiteral(
                  "((e.Type = 'S' AND ?) OR (e.Type = 'H' AND ? AND EXISTS (SELECT 1 FROM %1 l WHERE "

@@ -70,8 +70,9 @@ public:
     // numbers of other runs once they are confirmed.
     bool IsHandwritten() const { return StartingCheck() == 0 && EndingCheck() != 0; }
     // The same once it is confirmed, in SQL of the run "h"
-    static constexpr const char* ByHand = "(h.\"Starting check\" = h.\"Ending check\" AND h.\"Calculated "
-                                          "employees\" = '' AND h.\"Employee parse\" <> '')";
+    static constexpr const char* ByHand = R"((h."Starting check" = h."Ending check" )"
+                                          R"(AND h."Calculated employees" = '' )"
+                                          R"(AND h."Employee parse" <> ''))";
 
     bool Save(Bookmark at = 0) override {
         if (Process.IsNull()) Process = 0; // for Store

@@ -112,9 +112,9 @@ QString clsPRTax::FederalYear() {
     if (!row.Init()) return {};
     const QDate oldest = // one for each marital status
         file->QueryValue(
-                QStringLiteral("SELECT max(\"Effective date\") AS Latest FROM \"Payroll Taxes\" "
-                               "WHERE State = 'US' AND Variable LIKE 'ST%' AND \"Effective date\" <= ? "
-                               "GROUP BY Status ORDER BY Latest LIMIT 1"),
+                QStringLiteral(R"(SELECT max("Effective date") AS Latest FROM "Payroll Taxes" )"
+                               R"(WHERE State = 'US' AND Variable LIKE 'ST%' AND "Effective date" <= ? )"
+                               R"(GROUP BY Status ORDER BY Latest LIMIT 1)"),
                 {postDate})
             .ToDate();
     return oldest.isValid() ? QString::number(oldest.year()) : QString();

@@ -86,11 +86,11 @@ void clsPRTimeCardHeader::RefreshHistoricalTotals(const clsPRHistory& run) {
     const QList<FieldArray<Money>*> amounts = SummedAmounts();
     QStringList sums;
     for (const FieldArray<double>* field : hours)
-        sums << QStringLiteral("sum(\"%1\")").arg(QLatin1String((*field)[ThisCard].Name()));
+        sums << QStringLiteral(R"(sum("%1"))").arg(QLatin1String((*field)[ThisCard].Name()));
     for (const FieldArray<Money>* field : amounts)
-        sums << QStringLiteral("sum(\"%1\")").arg(QLatin1String((*field)[ThisCard].Name()));
-    const QString sql = QStringLiteral("SELECT %1 FROM %2 WHERE Employee = ? AND Process < ? AND \"Check "
-                                       "date\" BETWEEN ? AND ?")
+        sums << QStringLiteral(R"(sum("%1"))").arg(QLatin1String((*field)[ThisCard].Name()));
+    const QString sql = QStringLiteral(R"(SELECT %1 FROM %2 WHERE Employee = ? )"
+                                       R"(AND Process < ? AND "Check date" BETWEEN ? AND ?)")
                             .arg(sums.join(u','), TableName());
     const auto refresh = [&](Period period, const QDate& first, const QDate& last) {
         const Rows found = DataFile().Query(sql, {Employee(), run.Process(), first, last});
@@ -107,12 +107,12 @@ void clsPRTimeCardHeader::ReturnToWaiting(int process) {
     Transaction transaction(DataFile());
     clsPRDeductionDetail(DataFile()).ClearPayroll(process);
     DataFile().Execute(
-        QStringLiteral("DELETE FROM %1 WHERE Process = ? AND \"Check\" = 0 AND Employee IN (SELECT "
-                       "Employee FROM %1 WHERE Process = ?)")
+        QStringLiteral(R"(DELETE FROM %1 WHERE Process = ? AND "Check" = 0 AND Employee IN (SELECT Employee )"
+                       R"(FROM %1 WHERE Process = ?))")
             .arg(TableName()),
         {process, Waiting});
     DataFile().Execute(
-        QStringLiteral("UPDATE %1 SET Process = ? WHERE Process = ? AND \"Check\" = 0").arg(TableName()),
+        QStringLiteral(R"(UPDATE %1 SET Process = ? WHERE Process = ? AND "Check" = 0)").arg(TableName()),
         {Waiting, process});
     transaction.Commit();
 }
@@ -226,7 +226,7 @@ bool clsPRTimeCardHeader::ReadKeys(const char* operation, const Values& keys) {
     if (Seek(0, operation, {keys[0], Waiting}, keys)) return true;
     if (!Init()) return false;
     const Rows latest = DataFile().Query(
-        QStringLiteral("SELECT rowid, \"Check\" FROM %1 WHERE Employee = ? ORDER BY Process DESC LIMIT 1")
+        QStringLiteral(R"(SELECT rowid, "Check" FROM %1 WHERE Employee = ? ORDER BY Process DESC LIMIT 1)")
             .arg(TableName()),
         {Employee.Convert(keys[0])});
     return !latest.IsEmpty() && latest[0][1].ToInt() == 0 && GoTo(latest[0][0].ToInt());
@@ -254,8 +254,8 @@ void clsPRTimeCardHeader::Store(Bookmark at) {
         const Values bound{at, Employee(), Process()};
         if (Check() == 0 &&
             !DataFile()
-                 .QueryValue(QStringLiteral("SELECT 1 FROM %1 WHERE rowid = ?1 AND \"Check\" <> 0 "
-                                            "AND (Employee, Process) <> (?2, ?3)")
+                 .QueryValue(QStringLiteral(R"(SELECT 1 FROM %1 WHERE rowid = ?1 AND "Check" <> 0 )"
+                                            R"(AND (Employee, Process) <> (?2, ?3))")
                                  .arg(TableName()),
                              bound)
                  .IsNull())
@@ -266,8 +266,8 @@ void clsPRTimeCardHeader::Store(Bookmark at) {
                 .arg(TableName("PR Deduction detail"), TableName()),
             bound);
         DataFile().Execute(
-            QStringLiteral("DELETE FROM %1 WHERE rowid <> ?1 AND Employee = ?2 AND Process = ?3 "
-                           "AND \"Check\" = 0")
+            QStringLiteral(R"(DELETE FROM %1 WHERE rowid <> ?1 AND Employee = ?2 AND Process = ?3 )"
+                           R"(AND "Check" = 0)")
                 .arg(TableName()),
             bound);
     }
@@ -285,7 +285,7 @@ Value clsPRTimeCardHeader::Among(const char* figure, const char* condition, cons
 }
 
 bool clsPRTimeCardHeader::CheckExists(int number, bool reuseVoided) {
-    return CountRows(QStringLiteral("\"Check\" = ?") +
+    return CountRows(QStringLiteral(R"("Check" = ?)") +
                          (reuseVoided ? QStringLiteral(" AND ") + QLatin1String(IsPaid) : QString()),
                      {number}) > 0;
 }
@@ -295,10 +295,10 @@ static const OtherChecks shared(
     [](int most) { return std::max(clsPRTimeCardHeader().NextCheckNumber(most) - 1, 0); });
 
 int clsPRTimeCardHeader::NextCheckNumber(int most) {
-    const Value highest = Among("max(\"Check\")", "\"Check\" <= ?", {most});
+    const Value highest = Among(R"(max("Check"))", R"("Check" <= ?)", {most});
     if (highest.IsNull()) return 0;
     const Value removed = DataFile().QueryValue(
-        QStringLiteral("SELECT max(\"Ending check\") FROM %1 WHERE \"Ending check\" <= ?")
+        QStringLiteral(R"(SELECT max("Ending check") FROM %1 WHERE "Ending check" <= ?)")
             .arg(TableName("PR History")),
         {most});
     return int(std::max(highest.ToInt(), removed.ToInt())) + 1;
@@ -308,7 +308,7 @@ QList<int> clsPRTimeCardHeader::Numbers(const QString& condition) {
     QList<int> numbers;
     if (!Init()) return numbers;
     for (const Values& row :
-         DataFile().Query(QStringLiteral("SELECT \"Check\" FROM %1 WHERE \"Check\" > ?%2 ORDER BY \"Check\"")
+         DataFile().Query(QStringLiteral(R"(SELECT "Check" FROM %1 WHERE "Check" > ?%2 ORDER BY "Check")")
                               .arg(TableName(), condition),
                           {LastNoCheck}))
         numbers.append(int(row[0].ToInt()));
@@ -317,7 +317,7 @@ QList<int> clsPRTimeCardHeader::Numbers(const QString& condition) {
 
 int clsPRTimeCardHeader::ProcessOfTheYear(const char* which, int year) {
     const QByteArray figure = QByteArray(which) + "(Process)";
-    const QByteArray condition = QByteArray("Employee = ? AND \"Check date\" BETWEEN ? AND ? AND ") + IsPaid;
+    const QByteArray condition = QByteArray(R"(Employee = ? AND "Check date" BETWEEN ? AND ? AND )") + IsPaid;
     return int(
         Among(figure.constData(), condition.constData(), {Employee(), QDate(year, 1, 1), QDate(year, 12, 31)})
             .ToInt());

@@ -111,15 +111,15 @@ public:
 
     // Check numbers; a card without pay is a voided check.
     static constexpr const char* IsPaid = // in SQL
-        "\"Regular pay\" + \"Overtime pay\" + \"Premium pay\" + \"Undistributed pay\" + \"Vacation pay\" + "
-        "\"Sick pay\" + \"Personal pay\" + \"Nontaxable other pay\" + \"Taxable other pay\" <> 0";
+        R"("Regular pay" + "Overtime pay" + "Premium pay" + "Undistributed pay" + "Vacation pay" )"
+        R"(+ "Sick pay" + "Personal pay" + "Nontaxable other pay" + "Taxable other pay" <> 0)";
     bool CheckExists(int number, bool reuseVoided = false); // without voided ones when they may be reused
-    int FirstCheckNumber() { return int(Among("min(\"Check\")", "\"Check\" > 0").ToInt()); }
-    int LastCheckNumber() { return int(Among("max(\"Check\")", "\"Check\" > 0").ToInt()); }
+    int FirstCheckNumber() { return int(Among(R"(min("Check"))", R"("Check" > 0)").ToInt()); }
+    int LastCheckNumber() { return int(Among(R"(max("Check"))", R"("Check" > 0)").ToInt()); }
     // After those of removed checks too, but for higher ones than that; 0 when there are no cards
     int NextCheckNumber(int most = std::numeric_limits<int>::max());
-    QDate FirstCheckDate() { return Among("min(\"Check date\")").ToDate(); }
-    QDate LastCheckDate() { return Among("max(\"Check date\")").ToDate(); }
+    QDate FirstCheckDate() { return Among(R"(min("Check date"))").ToDate(); }
+    QDate LastCheckDate() { return Among(R"(max("Check date"))").ToDate(); }
     QList<int> List() { return Numbers(QString()); }
     QList<int> Uncleared() { return Numbers(QStringLiteral(" AND Cleared = 0")); }
     bool ReadByCheck(const char* operation, int number) {

@@ -175,7 +175,7 @@ int clsMultiUser::TakeLock(const QString& function, const QString& key1, const Q
         for (const clsLock& held : Each(lock)) {
             if (!Conflicts(held, *wanted, record, me)) continue;
             if (HasEnded && HasEnded(held.User())) {
-                CompanyDatabase().Execute(QStringLiteral("DELETE FROM Locks WHERE \"User\" = ?"),
+                CompanyDatabase().Execute(QStringLiteral(R"(DELETE FROM Locks WHERE "User" = ?)"),
                                           {held.User()});
                 continue;
             }
@@ -206,14 +206,14 @@ bool clsMultiUser::UnlockMe(const QString& function, const QString& key1, const 
     const Function* held = Find(function);
     const bool all = key1.isEmpty() && key2.isEmpty();
     const QString record = held && !all ? RecordLockText(*held, key1, key2) : QString();
-    return Remove(
-        record.isEmpty() ? QStringLiteral("\"User\" = ? AND \"Function\" = ?")
-                         : QStringLiteral("\"User\" = ? AND \"Function\" = ? AND \"Record Lock\" = ?"),
-        record.isEmpty() ? Values{UserOrMe(user), function} : Values{UserOrMe(user), function, record});
+    return Remove(record.isEmpty() ? QStringLiteral(R"("User" = ? AND "Function" = ?)")
+                                   : QStringLiteral(R"("User" = ? AND "Function" = ? AND "Record Lock" = ?)"),
+                  record.isEmpty() ? Values{UserOrMe(user), function}
+                                   : Values{UserOrMe(user), function, record});
 }
 
 void clsMultiUser::ReleaseAll(const QString& user) {
-    Remove(QStringLiteral("\"User\" = ?"), {UserOrMe(user)});
+    Remove(QStringLiteral(R"("User" = ?)"), {UserOrMe(user)});
 }
 
 bool clsMultiUser::IsInUse(const QString& function, const QString& key1, const QString& key2) {
@@ -262,7 +262,7 @@ QString HeldLock::Renew() {
 }
 
 void HeldLock::Release() {
-    if (row) MultiUser().Remove(QStringLiteral("\"Key\" = ?"), {row});
+    if (row) MultiUser().Remove(QStringLiteral(R"("Key" = ?)"), {row});
     row = 0;
 }
 

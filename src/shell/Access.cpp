@@ -34,8 +34,8 @@ static void FollowRights() {
     try {
         FollowUserStore();
         Session().Access = UserStore()
-                               .QueryValue(QStringLiteral("SELECT \"Access\" FROM \"Users\" WHERE "
-                                                          "\"Company\" = ? AND \"User\" = ?"),
+                               .QueryValue(QStringLiteral(R"(SELECT "Access" FROM "Users" )"
+                                                          R"(WHERE "Company" = ? AND "User" = ?)"),
                                            {Session().Company, Session().User})
                                .ToText();
     } catch (const DatabaseError& problem) {

@@ -141,7 +141,7 @@ std::optional<QString> CompanyIn(const QString& file) {
         const QString books = folder.filePath(CompanyFileName());
         Extract(file, CompanyFileName(), books);
         name = Database(books, Database::ReadOnly)
-                   .QueryValue(QStringLiteral("SELECT \"Company name\" FROM \"Control Information\""))
+                   .QueryValue(QStringLiteral(R"(SELECT "Company name" FROM "Control Information")"))
                    .ToText();
     } catch (const DatabaseError& problem) {
         if (problem.Code() == SQLITE_FULL) throw;

@@ -132,9 +132,9 @@ bool DamagedFile::Define(const QString& name, const QString& definition, Databas
         tables[name].Columns = {{QStringLiteral("name"), {}}, {QStringLiteral("seq"), {}}};
         return true;
     }
-    if (!definition.startsWith(QStringLiteral("CREATE TABLE \"%1\"(").arg(name))) return false;
+    if (!definition.startsWith(QStringLiteral(R"(CREATE TABLE "%1"()").arg(name))) return false;
     try {
-        definitions.Execute(QStringLiteral("DROP TABLE IF EXISTS \"%1\"").arg(name));
+        definitions.Execute(QStringLiteral(R"(DROP TABLE IF EXISTS "%1")").arg(name));
         definitions.Execute(definition);
     } catch (const DatabaseError& problem) {
         qWarning("%s", qPrintable(problem.Text()));
@@ -143,7 +143,7 @@ bool DamagedFile::Define(const QString& name, const QString& definition, Databas
     if (HasDamagedName(definitions, present, QStringLiteral("main"), name)) return false;
     QList<Column>& columns = tables[name].Columns;
     const Rows rows = definitions.Query(
-        QStringLiteral("SELECT name, type, \"notnull\", pk, sum(pk > 0) OVER () FROM pragma_table_info(?)"),
+        QStringLiteral(R"(SELECT name, type, "notnull", pk, sum(pk > 0) OVER () FROM pragma_table_info(?))"),
         {name});
     for (const Values& row : rows) {
         const bool isNumber = row[3].ToBool() && row[4].ToInt() == 1 && row[1].ToText() == u"INTEGER";

@@ -382,6 +382,7 @@ OpeningResult OpenDatabase() {
 OpeningResult Open(const clsUser& user) {
     OpeningResult result;
     try {
+        MindSharedFolders(CompanyDatabasePath()); // before anybody is asked to exit for it
         result = KeepApart();
         if (result.State == Opened::Yes) result = FindBooks();
         if (result.State == Opened::Yes) result = TakeSessionFile(user.User());

@@ -63,7 +63,7 @@ void Complete(const QList<std::pair<QString, QStringList>>& known, const QString
               const LayoutSet& layout) {
     Database older(Database::InMemory(), Database::Create);
     for (const auto& [table, columns] : known)
-        older.Execute(QStringLiteral("CREATE TABLE %1(\"%2\")")
+        older.Execute(QStringLiteral(R"(CREATE TABLE %1("%2"))")
                           .arg(Quoted(table), columns.join(QStringLiteral("\",\""))));
     older.ExecuteScript(QStringLiteral("PRAGMA foreign_keys = OFF"));
     older.Attach(rebuilt, "rebuilt");
@@ -77,8 +77,8 @@ QStringList DeleteLostLines(Database& books) {
     for (const QString& lines :
          {QStringLiteral("AP Lines"), QStringLiteral("AR InvoiceLines"), QStringLiteral("AR RecurringLines"),
           QStringLiteral("CB Detail"), QStringLiteral("PO Pending Line")})
-        if (books.Execute(QStringLiteral("DELETE FROM %1 WHERE rowid IN "
-                                         "(SELECT \"rowid\" FROM pragma_foreign_key_check(?))")
+        if (books.Execute(QStringLiteral(R"(DELETE FROM %1 WHERE rowid IN )"
+                                         R"((SELECT "rowid" FROM pragma_foreign_key_check(?)))")
                               .arg(Quoted(lines)),
                           {lines}) > 0)
             tables << lines;
@@ -220,9 +220,9 @@ void BringMonthsBack(const QString& folder, MonthsInBackups& backups, QString& r
     bool isProcessed = false;
     {
         Database company(CompanyDatabasePath(), Database::ReadOnly);
-        const Rows rows = company.Query(
-            QStringLiteral("SELECT \"Currently open year\", \"Currently open month\", \"May change GL open "
-                           "month\" FROM \"Control Information\""));
+        const Rows rows =
+            company.Query(QStringLiteral(R"(SELECT "Currently open year", "Currently open month", )"
+                                         R"("May change GL open month" FROM "Control Information")"));
         if (rows.IsEmpty()) return;
         openMonth = QDate(int(rows[0][0].ToInt()), int(rows[0][1].ToInt()), 1);
         isProcessed = !rows[0][2].ToBool();

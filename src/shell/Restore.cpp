@@ -120,8 +120,8 @@ QStringList PlanOf(const QString& folder) {
     const QString books = folder + u'/' + CompanyFileName();
     const Values information =
         Database(books, Database::ReadOnly)
-            .Query(QStringLiteral("SELECT \"Currently open year\", \"Currently open month\", \"Archive data "
-                                  "path\" FROM \"Control Information\""))[0];
+            .Query(QStringLiteral(R"(SELECT "Currently open year", "Currently open month", )"
+                                  R"("Archive data path" FROM "Control Information")"))[0];
     const QDate openMonth(int(information[0].ToInt()), int(information[1].ToInt()), 1);
     const QString archives = information[2].ToText();
     return QStringList{QFileInfo(books).lastModified().toString(Qt::ISODateWithMs),
@@ -224,7 +224,7 @@ std::optional<QString> ArchivePath() {
     try {
         const Value path =
             Database(CompanyDatabasePath(), Database::ReadOnly)
-                .QueryValue(QStringLiteral("SELECT \"Archive data path\" FROM \"Control Information\""));
+                .QueryValue(QStringLiteral(R"(SELECT "Archive data path" FROM "Control Information")"));
         if (path.IsNull()) return {}; // a repair has lost it
         return path.ToText();
     } catch (const DatabaseError& problem) {

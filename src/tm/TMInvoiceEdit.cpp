@@ -21,7 +21,7 @@ const QString GoneCost = QStringLiteral("?"); // the key of none: Save refuses t
 template <class RecordClass> void AddStored(QList<Values>& rows, const clsTMInvoice& invoice) {
     const RecordClass record;
     const Rows found = CompanyDatabase().Query(
-        QStringLiteral("SELECT %1 FROM \"%2\" WHERE Customer = ? AND Invoice = ? ORDER BY rowid")
+        QStringLiteral(R"(SELECT %1 FROM "%2" WHERE Customer = ? AND Invoice = ? ORDER BY rowid)")
             .arg(record.ColumnList(), QLatin1String(record.Table())),
         {invoice.Customer(), invoice.Invoice()});
     rows.append(QList<Values>(found.begin(), found.end()));
@@ -220,8 +220,8 @@ bool TMInvoiceEdit::IsWithin(const QDate& date) const {
 bool TMInvoiceEdit::IsElsewhere(const QString& cost, bool processed) const {
     return CompanyDatabase()
         .QueryValue(
-            "SELECT EXISTS (SELECT 1 FROM \"TM Detail\" l JOIN \"TM Invoice\" i USING (Customer, "
-            "Invoice) WHERE l.\"Original Key\" = ? AND i.\"Is Processed\" = ? AND i.Invoice <> ?)",
+            R"(SELECT EXISTS (SELECT 1 FROM "TM Detail" l JOIN "TM Invoice" i USING (Customer, Invoice) )"
+            R"(WHERE l."Original Key" = ? AND i."Is Processed" = ? AND i.Invoice <> ?))",
             {cost, processed ? "1" : "0", isNew ? QString() : Invoice.Invoice()}) // may be taken by now
         .ToBool();
 }

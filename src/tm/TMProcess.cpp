@@ -74,14 +74,15 @@ void Bill(const clsTMInvoice& from, const Markups& rows) {
 }
 
 // While it is on file, a paid invoice tells that it was billed.
-const char* const HasBill = "(i.Source = 'TM' AND EXISTS (SELECT 1 FROM \"TM Invoice\" t WHERE t.Customer = "
-                            "i.CustomerID AND i.InvoiceNumber = 'TM' || trim(t.Invoice)))";
+const char* const HasBill = R"((i.Source = 'TM' AND EXISTS (SELECT 1 FROM "TM Invoice" t )"
+                            R"(WHERE t.Customer = i.CustomerID )"
+                            R"(AND i.InvoiceNumber = 'TM' || trim(t.Invoice))))";
 const KeepPaidInvoices kept(HasBill);
 const KeepsBills made(HasBill);
 
 // A processed one may be billed anew.
 const NamesCashAccount bills("T&M invoice", "T&M invoices", "TM Invoice", "Cash Acct",
-                             "\"Is Processed\" <> '1'");
+                             R"("Is Processed" <> '1')");
 
 const FollowCostKeys costs([](const FollowCostKeys::Renamed& renamed) {
     QList<std::pair<Bookmark, QString>> keys; // first, since a cost may have taken the key of another one
@@ -128,7 +129,7 @@ QDate LastDeposit(clsARInvoice& paid) {
 
 bool HasUnprocessedTMInvoice() {
     return CompanyDatabase()
-        .QueryValue("SELECT EXISTS (SELECT 1 FROM \"TM Invoice\" WHERE \"Is Processed\" = '0')")
+        .QueryValue(R"(SELECT EXISTS (SELECT 1 FROM "TM Invoice" WHERE "Is Processed" = '0'))")
         .ToBool();
 }
 

@@ -281,7 +281,7 @@ TEST_F(CheckChanges, WhatChangedSinceTheListWasReadStopsAllOfIt) {
 
     changes.Voids = {Listed(1002)};
     changes.Voids[0].Printed = false;
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"AP Checks\" SET Printed = 1"));
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "AP Checks" SET Printed = 1)"));
     User.Expect("Check 1002 was printed after you opened this list.");
     EXPECT_FALSE(changes.Process());
     EXPECT_TRUE(changes.IsOutdated);

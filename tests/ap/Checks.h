@@ -79,7 +79,7 @@ protected:
     }
     static Money Posted(int account) {
         return CompanyDatabase()
-            .QueryValue(QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = ?"),
+            .QueryValue(QStringLiteral(R"(SELECT sum(Amount) FROM "GL Postings" WHERE Account = ?)"),
                         {account})
             .ToMoney();
     }

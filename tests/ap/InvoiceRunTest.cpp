@@ -138,8 +138,8 @@ TEST_F(InvoiceRunTest, NoMonthBeforeItsInvoiceGetsACorrection) {
     const auto check = [&](const QDate& monthEnd, Money expected) {
         for (int account : {50100, 20100})
             EXPECT_EQ(CompanyDatabase()
-                          .QueryValue(QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\" WHERE "
-                                                     "Account = ? AND \"Posting date\" <= ?"),
+                          .QueryValue(QStringLiteral(R"(SELECT sum(Amount) FROM "GL Postings" )"
+                                                     R"(WHERE Account = ? AND "Posting date" <= ?)"),
                                       {account, monthEnd})
                           .ToMoney(),
                       expected);
@@ -215,7 +215,7 @@ TEST_F(InvoiceRunTest, APaidInvoiceMovesToItsMonthWithoutAVoid) {
           {"2", "2C", "2A", "2N", october, september}}) {
         process(paid, wrong, 1, 10_usd);
         pay({paid}, wrong);
-        CompanyDatabase().Execute(QStringLiteral("UPDATE \"AP Checks\" SET Cleared = 1"));
+        CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "AP Checks" SET Cleared = 1)"));
         process(memo, wrong, -1);
         process(again, right);
         process(next, october);
@@ -233,9 +233,9 @@ TEST_F(InvoiceRunTest, APaidInvoiceMovesToItsMonthWithoutAVoid) {
             texts << CompanyDatabase().QueryValue(query, bound).ToMoney().ToText();
         };
         for (int account : {10100, 20100, 20500, 70100, 50100})
-            sum("SELECT sum(Amount) FROM \"GL Postings\" WHERE \"Posting date\" <= ? AND Account = ?",
+            sum(R"(SELECT sum(Amount) FROM "GL Postings" WHERE "Posting date" <= ? AND Account = ?)",
                 {end, account});
-        sum("SELECT sum(Amount) FROM \"JC Detail\" WHERE \"Processing date\" <= ?", {end});
+        sum(R"(SELECT sum(Amount) FROM "JC Detail" WHERE "Processing date" <= ?)", {end});
         return texts.join(u' ');
     };
     EXPECT_EQ(until(september), u"1C:-$880.00 2A:$880.00 -$870.00 $0.00 $20.00 $10.00 $900.00 $900.00");

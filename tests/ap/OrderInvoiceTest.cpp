@@ -1158,8 +1158,8 @@ TEST_F(EndedOrderTest, WhatIsOrderedFollowsItsInvoices) {
          {Draw(9500, true, 1), process,
           [&] {
               CompanyDatabase().Execute(
-                  QStringLiteral("UPDATE \"PO Pending Line\" SET \"Quantity Ordered\" = 1, \"Quantity "
-                                 "Invoiced\" = 1, \"Goes By Sum\" = 0 WHERE Number = ?"),
+                  QStringLiteral(R"(UPDATE "PO Pending Line" SET "Quantity Ordered" = 1, )"
+                                 R"("Quantity Invoiced" = 1, "Goes By Sum" = 0 WHERE Number = ?)"),
                   {FormatKey(QString::fromLatin1(Number), 10)});
           }},
          none,

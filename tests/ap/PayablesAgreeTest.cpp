@@ -280,21 +280,21 @@ protected:
         for (int account : {10100, int(OtherCash)})
             EXPECT_EQ(Posted(account),
                       -CompanyDatabase()
-                           .QueryValue(QStringLiteral("SELECT sum(Amount) FROM \"AP Checks\" WHERE \"Cash "
-                                                      "account\" = ?"),
+                           .QueryValue(QStringLiteral(R"(SELECT sum(Amount) )"
+                                                      R"(FROM "AP Checks" WHERE "Cash account" = ?)"),
                                        {account})
                            .ToMoney())
                 << account;
         const Money cash = Posted(10100) + Posted(OtherCash);
-        EXPECT_GE(Sum("SELECT min(Amount) FROM \"AP Checks\""), 0_usd);
+        EXPECT_GE(Sum(R"(SELECT min(Amount) FROM "AP Checks")"), 0_usd);
         clsAPVendor vendor;
         ASSERT_TRUE(vendor.Read("=", "ACE"));
         EXPECT_EQ(vendor.WCWithheldThisYear(), Posted(20500));
         EXPECT_EQ(Posted(50100) + cash, Posted(20100) + Posted(20500) + Posted(70100));
-        EXPECT_EQ(Sum("SELECT sum(\"Purchases this year\") FROM \"AP Vendors\""), -cash);
-        EXPECT_EQ(Sum("SELECT sum(Amount) FROM \"AP JC Payments\" WHERE Type = 1"), -cash);
-        EXPECT_EQ(Sum("SELECT sum(Amount) FROM \"AP Lines\" WHERE Type = 1 AND Job <> ''"),
-                  Actual() + Actual("100", "201") - Sum("SELECT sum(\"Typed amount\") FROM \"JC Detail\""));
+        EXPECT_EQ(Sum(R"(SELECT sum("Purchases this year") FROM "AP Vendors")"), -cash);
+        EXPECT_EQ(Sum(R"(SELECT sum(Amount) FROM "AP JC Payments" WHERE Type = 1)"), -cash);
+        EXPECT_EQ(Sum(R"(SELECT sum(Amount) FROM "AP Lines" WHERE Type = 1 AND Job <> '')"),
+                  Actual() + Actual("100", "201") - Sum(R"(SELECT sum("Typed amount") FROM "JC Detail")"));
     }
 
     // The journal of each month is what had been posted to the control account by its end.
@@ -307,8 +307,9 @@ protected:
             Money total;
             for (const clsOpenInvoice& invoice : Each(open)) total += invoice.Invoiced() - invoice.Settled();
             EXPECT_EQ(total, CompanyDatabase()
-                                 .QueryValue(QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\" WHERE "
-                                                            "Account = 20100 AND \"Posting date\" <= ?"),
+                                 .QueryValue(QStringLiteral(R"(SELECT sum(Amount) )"
+                                                            R"(FROM "GL Postings" WHERE Account = 20100 )"
+                                                            R"(AND "Posting date" <= ?)"),
                                              {end})
                                  .ToMoney())
                 << month;
@@ -316,7 +317,7 @@ protected:
     }
 
     int Month = 9, Invoices = 0;
-    EntryMonths Entries{"AP", "SELECT Vendor, Invoice FROM \"AP Invoices\" WHERE Type = 1"};
+    EntryMonths Entries{"AP", R"(SELECT Vendor, Invoice FROM "AP Invoices" WHERE Type = 1)"};
     Consenting Everyone;
     std::mt19937 Random;
     int HandWritten = 5000;

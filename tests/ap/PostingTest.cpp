@@ -99,8 +99,8 @@ protected:
     static QString Balances() { // what the postings add up to
         QString text;
         for (const Values& row :
-             CompanyDatabase().Query(QStringLiteral("SELECT Account, sum(Amount) FROM \"GL Postings\" GROUP "
-                                                    "BY Account HAVING sum(Amount) <> 0")))
+             CompanyDatabase().Query(QStringLiteral(R"(SELECT Account, sum(Amount) FROM "GL Postings" )"
+                                                    R"(GROUP BY Account HAVING sum(Amount) <> 0)")))
             text += row[0].ToText() + u' ' + row[1].ToMoney().ToText({}) + u' ';
         return text;
     }
@@ -609,9 +609,10 @@ private:
     }
     static QString Costs() { // of each category, which is the sum of its details
         QStringList costs;
-        for (const Values& row : CompanyDatabase().Query("SELECT Actual, (SELECT ifnull(sum(Amount), 0) FROM "
-                                                         "\"JC Detail\" d WHERE d.Category = c.Category) "
-                                                         "FROM \"JC Categories\" c ORDER BY Category")) {
+        for (const Values& row : CompanyDatabase().Query(R"(SELECT Actual, (SELECT ifnull(sum(Amount), 0) )"
+                                                         R"(FROM "JC Detail" d )"
+                                                         R"(WHERE d.Category = c.Category) )"
+                                                         R"(FROM "JC Categories" c ORDER BY Category)")) {
             EXPECT_EQ(row[0].ToMoney(), row[1].ToMoney());
             costs << QString::number(row[0].ToMoney().ToDouble());
         }

@@ -122,7 +122,7 @@ TEST_F(PrintAPCheckTest, ALaterCheckShowsWhatEarlierOnesHavePaid) {
     Pay(QStringLiteral("77"), 600_usd); // the retainage that was released
     AddPayment("ACE", "77", 1000, 5300_usd);
     CompanyDatabase().Execute(
-        "UPDATE \"AP Payments\" SET Date = '2010-10-01' WHERE \"Check\" = 1000"); // dated ahead
+        R"(UPDATE "AP Payments" SET Date = '2010-10-01' WHERE "Check" = 1000)"); // dated ahead
     AddPayment("ACE", "77", 1002, 10_usd);
     clsAPInvoice invoice;
     ASSERT_TRUE(invoice.Read("=", "ACE", "77", clsAPInvoice::Processed));

@@ -143,7 +143,7 @@ TEST_F(QuickCheckTest, AnExpiredDiscountIsTakenOrGivenUpForGood) {
 
 TEST_F(QuickCheckTest, ANewInvoiceIsPostedWholeAndPaidInPart) {
     JobCostBooks::Post("100", "M", "ACE", "77", 1000_usd); // left by a removed invoice of that number
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"JC Detail\" SET \"Read Only\" = 1"));
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "JC Detail" SET "Read Only" = 1)"));
     ASSERT_TRUE(Check.Open("ACE"));
     APQuickInvoice invoice;
     invoice.IsNew = true;
@@ -225,7 +225,7 @@ TEST_F(QuickCheckTest, AVendorDeletedMeanwhileGetsNoCheck) {
     invoice.Unpaid = 100_usd;
     ASSERT_TRUE(Check.PayLines(invoice, {NewLine(1, 100_usd, 100_usd)}));
     Check.Invoices.append(invoice);
-    CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"AP Vendors\" WHERE Vendor = 'ACE'"));
+    CompanyDatabase().Execute(QStringLiteral(R"(DELETE FROM "AP Vendors" WHERE Vendor = 'ACE')"));
     User.Expect("That Vendor is not on file.", AnswerOK, [] { ExpectFree("M01S2F01B"); });
     EXPECT_FALSE(Check.Process());
     EXPECT_EQ(clsAPCheck().RecordCount(), 0);

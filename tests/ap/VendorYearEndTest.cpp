@@ -58,7 +58,7 @@ TEST_F(VendorYearEndTest, TotalsWithoutChecksNeedA1099Too) {
     EXPECT_EQ(years(), u"2009 2010");
     SetPurchases(0_usd, 50_usd); // the check of the new year
     EXPECT_EQ(years(), u"2010");
-    CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"AP Checks\" WHERE \"Check\" = 1"));
+    CompanyDatabase().Execute(QStringLiteral(R"(DELETE FROM "AP Checks" WHERE "Check" = 1)"));
     EXPECT_EQ(years(), u"");
     SetPurchases(0_usd, 350_usd);
     EXPECT_EQ(years(), u"2010");

@@ -21,8 +21,8 @@ protected:
         for (int account : {Cash, Receivable, Retainage, SalesTax, Income})
             amounts << CompanyDatabase()
                            .QueryValue(
-                               QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = ? "
-                                              "AND Reference = ?"),
+                               QStringLiteral(R"(SELECT sum(Amount) FROM "GL Postings" WHERE Account = ? )"
+                                              R"(AND Reference = ?)"),
                                {account, ControlInfo().BatchReference("AR")})
                            .ToMoney();
         EXPECT_EQ(amounts[0] + amounts[1] + amounts[2], amounts[3] + amounts[4]);
@@ -200,8 +200,8 @@ TEST_F(ARProcessTest, NoMonthBeforeItsInvoiceGetsACorrection) {
     const auto check = [&](const QDate& monthEnd, Money expected) {
         for (int account : {Income, Receivable})
             EXPECT_EQ(CompanyDatabase()
-                          .QueryValue(QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\" WHERE "
-                                                     "Account = ? AND \"Posting date\" <= ?"),
+                          .QueryValue(QStringLiteral(R"(SELECT sum(Amount) FROM "GL Postings" )"
+                                                     R"(WHERE Account = ? AND "Posting date" <= ?)"),
                                       {account, monthEnd})
                           .ToMoney(),
                       expected);
@@ -307,8 +307,8 @@ TEST_F(ARProcessTest, AnErrorOrAClosedMonthChangesNothing) {
     User.Expect(QStringLiteral("The currently open month"));
     EXPECT_FALSE(ProcessPendingInvoices({2010, 2, 28}, batch));
     CompanyDatabase().Execute(
-        QStringLiteral("CREATE TRIGGER Forbidden BEFORE UPDATE ON \"AR Customers\" BEGIN "
-                       "SELECT RAISE(ABORT, 'Disk fault'); END"));
+        QStringLiteral(R"(CREATE TRIGGER Forbidden BEFORE UPDATE ON "AR Customers" BEGIN )"
+                       R"(SELECT RAISE(ABORT, 'Disk fault'); END)"));
     User.Expect(QStringLiteral("Disk fault"));
     EXPECT_FALSE(ProcessPendingInvoices({2010, 3, 20}, batch));
     EXPECT_EQ(clsGLPosting().RecordCount(), 0);

@@ -49,8 +49,9 @@ TEST_F(ARRecords, TheNetAmountIsExactlyWhatItsPartsComeTo) {
         EXPECT_EQ(invoice.NetAmount(), c.Net) << c.Of;
         ASSERT_TRUE(invoice.Save());
         EXPECT_EQ(CompanyDatabase()
-                      .QueryValue(QStringLiteral("SELECT Amount + Adjustment + \"Sales tax amount\" - "
-                                                 "RetainageAmount FROM \"AR Invoices\""))
+                      .QueryValue(QStringLiteral(
+                          R"(SELECT Amount + Adjustment + "Sales tax amount" - RetainageAmount )"
+                          R"(FROM "AR Invoices")"))
                       .ToMoney(),
                   c.Net)
             << c.Of;

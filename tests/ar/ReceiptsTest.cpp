@@ -43,9 +43,9 @@ protected:
     }
     static Money Posted(int account, const char* reference) {
         return CompanyDatabase()
-            .QueryValue(
-                QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = ? AND Reference = ?"),
-                {account, QString::fromLatin1(reference)})
+            .QueryValue(QStringLiteral(R"(SELECT sum(Amount) )"
+                                       R"(FROM "GL Postings" WHERE Account = ? AND Reference = ?)"),
+                        {account, QString::fromLatin1(reference)})
             .ToMoney();
     }
     static bool IsPaid(const char* number) {
@@ -208,7 +208,7 @@ TEST_F(ReceiptsTest, AVoidNeverStandsInAMonthBeforeTheInvoiceWithWhichItsReceipt
     ControlInfo().Save();
     ASSERT_TRUE(Voids.Process({receipt.Receipt()}));
     EXPECT_TRUE(CompanyDatabase()
-                    .QueryValue("SELECT 1 FROM \"GL Postings\" WHERE \"Posting date\" < '2010-04-01'")
+                    .QueryValue(R"(SELECT 1 FROM "GL Postings" WHERE "Posting date" < '2010-04-01')")
                     .IsNull());
 }
 
@@ -230,7 +230,7 @@ TEST_F(ReceiptsTest, ACreditMemoLowersWhatTheInvoicesBesideItBring) {
     ASSERT_TRUE(receipt.MoveLast());
     EXPECT_EQ(receipt.CashAccounts(), (std::map<int, Money>{{Cash, 100_usd}, {OtherBank, 3600_usd}}));
     EXPECT_EQ(CompanyDatabase()
-                  .QueryValue("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = ?", {OtherBank})
+                  .QueryValue(R"(SELECT sum(Amount) FROM "GL Postings" WHERE Account = ?)", {OtherBank})
                   .ToMoney(),
               3600_usd);
 }
@@ -265,7 +265,7 @@ TEST_F(ReceiptsTest, ADepositThatTheBankTakesBackLaterStaysBesideItsOpposite) {
     ASSERT_TRUE(entry.Open(QStringLiteral("12"), QStringLiteral("1001")));
     User.Expect("The bank has not cleared the voided receipt");
     EXPECT_FALSE(entry.Delete());
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"AR Receipts\" SET Cleared = 1"));
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "AR Receipts" SET Cleared = 1)"));
     User.Expect("Delete this invoice?", AnswerYes);
     ASSERT_TRUE(entry.Delete());
     ARInvoiceBatch batch;
@@ -293,7 +293,7 @@ TEST_F(ReceiptsTest, APaidInvoiceMovesToItsMonthWithoutAVoid) {
         process(paid, wrong);
         Batch = ARReceiptBatch(wrong);
         ASSERT_TRUE(Receive({960_usd}));
-        CompanyDatabase().Execute(QStringLiteral("UPDATE \"AR Receipts\" SET Cleared = 1"));
+        CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "AR Receipts" SET Cleared = 1)"));
         process(memo, wrong, -1);
         process(again, right);
         Batch = ARReceiptBatch(april);
@@ -309,8 +309,8 @@ TEST_F(ReceiptsTest, APaidInvoiceMovesToItsMonthWithoutAVoid) {
             texts << invoice.Invoice().trimmed() + u':' + (invoice.Invoiced() - invoice.Settled()).ToText();
         for (int account : {Cash, Receivable, Retainage, SalesTax, Income})
             texts << CompanyDatabase()
-                         .QueryValue("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = ? AND "
-                                     "\"Posting date\" <= ?",
+                         .QueryValue(R"(SELECT sum(Amount) )"
+                                     R"(FROM "GL Postings" WHERE Account = ? AND "Posting date" <= ?)",
                                      {account, end})
                          .ToMoney()
                          .ToText();

@@ -82,7 +82,7 @@ protected:
     }
     static Money Posted(int account) {
         return CompanyDatabase()
-            .QueryValue(QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = ?"),
+            .QueryValue(QStringLiteral(R"(SELECT sum(Amount) FROM "GL Postings" WHERE Account = ?)"),
                         {account})
             .ToMoney();
     }
@@ -95,14 +95,14 @@ protected:
             net += invoice.NetAmount();
         }
         EXPECT_EQ(Posted(Receivable), open);
-        EXPECT_EQ(Posted(Cash), Sum("SELECT sum(Amount) FROM \"AR Receipts\" WHERE Applied = 1"));
+        EXPECT_EQ(Posted(Cash), Sum(R"(SELECT sum(Amount) FROM "AR Receipts" WHERE Applied = 1)"));
         EXPECT_EQ(Posted(Cash) + Posted(Receivable) + Posted(Retainage), Posted(SalesTax) + Posted(Income));
-        EXPECT_EQ(Sum("SELECT PurchasesThisYear FROM \"AR Customers\""), net);
+        EXPECT_EQ(Sum(R"(SELECT PurchasesThisYear FROM "AR Customers")"), net);
         EXPECT_EQ(CompanyDatabase()
                       .QueryValue(QStringLiteral(
-                          "SELECT count(*) FROM \"AR Receipts\" r WHERE Voided = 0 AND Amount <> (SELECT "
-                          "coalesce(sum(Amount), 0) FROM (SELECT DISTINCT InvoiceNumber, Amount FROM \"AR "
-                          "Payments\" p WHERE p.ReceiptID = r.ReceiptID))"))
+                          R"(SELECT count(*) FROM "AR Receipts" r WHERE Voided = 0 AND Amount <> )"
+                          R"((SELECT coalesce(sum(Amount), 0) FROM (SELECT DISTINCT InvoiceNumber, Amount )"
+                          R"(FROM "AR Payments" p WHERE p.ReceiptID = r.ReceiptID)))"))
                       .ToInt(),
                   0);
     }
@@ -117,8 +117,8 @@ protected:
             Money total;
             for (const clsOpenInvoice& invoice : Each(open)) total += invoice.Invoiced() - invoice.Settled();
             EXPECT_EQ(total, CompanyDatabase()
-                                 .QueryValue(QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\" WHERE "
-                                                            "Account = ? AND \"Posting date\" <= ?"),
+                                 .QueryValue(QStringLiteral(R"(SELECT sum(Amount) FROM "GL Postings" )"
+                                                            R"(WHERE Account = ? AND "Posting date" <= ?)"),
                                              {Receivable, end})
                                  .ToMoney())
                 << month;
@@ -126,7 +126,7 @@ protected:
     }
 
     int Month = 3;
-    EntryMonths Entries{"AR", "SELECT CustomerID, InvoiceNumber FROM \"AR Invoices\" WHERE Processed = 1"};
+    EntryMonths Entries{"AR", R"(SELECT CustomerID, InvoiceNumber FROM "AR Invoices" WHERE Processed = 1)"};
     Consenting Everyone;
     std::mt19937 Random;
 };

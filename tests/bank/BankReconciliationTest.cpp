@@ -76,7 +76,7 @@ protected:
     }
     static Money Posted(int account) {
         return CompanyDatabase()
-            .QueryValue(QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = ?"),
+            .QueryValue(QStringLiteral(R"(SELECT sum(Amount) FROM "GL Postings" WHERE Account = ?)"),
                         {account})
             .ToMoney();
     }
@@ -343,7 +343,7 @@ TEST_F(BankReconciliationTest, AStatementIsPrintedWhileColleaguesWork) {
     BankReconciliation statement(Bank);
     ASSERT_TRUE(statement.Gather(false));
     BusyColleague bob;
-    for (const char* work : {"BEGIN; SELECT * FROM \"Control Information\"", "BEGIN IMMEDIATE"}) {
+    for (const char* work : {R"(BEGIN; SELECT * FROM "Control Information")", "BEGIN IMMEDIATE"}) {
         const ReportTray printer;
         bob.Books.ExecuteScript(QString::fromLatin1(work));
         EXPECT_TRUE(SayErrors([&] { statement.Print(); }));
@@ -497,9 +497,8 @@ TEST_F(BankReconciliationTest, MarksInMoreArchivesThanCanBeAttachedSurviveAFailu
     ASSERT_TRUE(statement.Gather(false));
     Clear(statement, Journal);
     Check(101, 5_usd);
-    CompanyDatabase().Execute(
-        QStringLiteral("CREATE TRIGGER Forbidden BEFORE UPDATE ON \"Bank account\" BEGIN SELECT "
-                       "RAISE(ABORT, 'Disk fault'); END"));
+    CompanyDatabase().Execute(QStringLiteral(R"(CREATE TRIGGER Forbidden BEFORE UPDATE ON "Bank account" )"
+                                             R"(BEGIN SELECT RAISE(ABORT, 'Disk fault'); END)"));
     User.Expect("Disk fault");
     EXPECT_FALSE(statement.Save());
     ASSERT_TRUE(statement.Gather(false));
@@ -626,9 +625,9 @@ TEST_F(BankReconciliationTest, AProcessKilledAtAnyMomentHasStoredAllOrNothing) {
         const auto count = [](Database& database, const char* sql) {
             return database.QueryValue(QString::fromLatin1(sql)).ToInt();
         };
-        const qint64 cleared = count(company, "SELECT count(*) FROM \"AP Checks\" WHERE Cleared = 1");
-        EXPECT_EQ(count(company, "SELECT count(*) FROM \"GL Postings\""), 4 * cleared);
-        EXPECT_EQ(count(company, "SELECT \"Opening balance\" = 46240000 FROM \"Bank account\""), cleared);
-        EXPECT_EQ(count(month, "SELECT sum(Cleared) FROM \"GL Postings\""), cleared);
+        const qint64 cleared = count(company, R"(SELECT count(*) FROM "AP Checks" WHERE Cleared = 1)");
+        EXPECT_EQ(count(company, R"(SELECT count(*) FROM "GL Postings")"), 4 * cleared);
+        EXPECT_EQ(count(company, R"(SELECT "Opening balance" = 46240000 FROM "Bank account")"), cleared);
+        EXPECT_EQ(count(month, R"(SELECT sum(Cleared) FROM "GL Postings")"), cleared);
     }
 }

@@ -124,9 +124,9 @@ protected:
         if (!contract.Read("=", Key.Customer, Key.Contract)) return;
         contract.InitTotals();
         const Money billed =
-            Sum("SELECT sum(Amount) FROM \"AR Invoices\" i WHERE Processed = 0 OR NOT EXISTS (SELECT 1 FROM "
-                "\"AR Invoices\" p WHERE p.InvoiceNumber = i.InvoiceNumber AND p.Processed = 0)") +
-            Sum("SELECT \"Removed invoices\" FROM \"JC Jobs\"");
+            Sum(R"(SELECT sum(Amount) FROM "AR Invoices" i WHERE Processed = 0 OR NOT EXISTS (SELECT 1 )"
+                R"(FROM "AR Invoices" p WHERE p.InvoiceNumber = i.InvoiceNumber AND p.Processed = 0))") +
+            Sum(R"(SELECT "Removed invoices" FROM "JC Jobs")");
         EXPECT_EQ(billed, contract.PriorCompleted());
         if (contract.Processed()) {
             EXPECT_EQ(contract.ActualPayment, Money());
@@ -189,7 +189,7 @@ TEST_F(ContractsAgree, ToTheCentWhateverIsDone) {
     EXPECT_EQ(contract.BalanceToFinish, Money());
     const auto posted = [](int account) {
         return CompanyDatabase()
-            .QueryValue(QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = ?"),
+            .QueryValue(QStringLiteral(R"(SELECT sum(Amount) FROM "GL Postings" WHERE Account = ?)"),
                         {account})
             .ToMoney();
     };

@@ -90,8 +90,8 @@ protected:
         for (const auto& [day, sum] : {std::pair{QDate(2010, 3, 31), march}, {QDate(2010, 4, 30), april}})
             for (int account : {int(Receivable), int(Income)})
                 EXPECT_EQ(CompanyDatabase()
-                              .QueryValue("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = ? AND "
-                                          "\"Posting date\" <= ?",
+                              .QueryValue(R"(SELECT sum(Amount) )"
+                                          R"(FROM "GL Postings" WHERE Account = ? AND "Posting date" <= ?)",
                                           {account, day})
                               .ToMoney(),
                           sum)
@@ -105,8 +105,8 @@ protected:
             if (!invoice.Read("=", "12", number, copy)) continue;
             QStringList lines;
             for (const Values& row : CompanyDatabase().Query(
-                     "SELECT Per FROM \"AR InvoiceLines\" WHERE CustomerID = ? AND InvoiceNumber = ? AND "
-                     "Processed = ? ORDER BY Line",
+                     R"(SELECT Per FROM "AR InvoiceLines" )"
+                     R"(WHERE CustomerID = ? AND InvoiceNumber = ? AND Processed = ? ORDER BY Line)",
                      {invoice.Customer(), invoice.Invoice(), copy}))
                 lines << row[0].ToMoney().ToText(QString());
             copies << QStringLiteral("%1 %2 (%3)")
@@ -186,7 +186,7 @@ TEST_F(PaymentRequestTest, PaysTheContractToTheCentAfterPosting) {
     EXPECT_EQ(Invoice(Retained), "0 1,000.00 (338.89 661.11), 1 338.89 (338.89)");
     Post();
     EXPECT_EQ(Invoice(Retained), "1 1,000.00 (338.89 661.11)");
-    const Money billed = CompanyDatabase().QueryValue("SELECT sum(Amount) FROM \"AR Invoices\"").ToMoney();
+    const Money billed = CompanyDatabase().QueryValue(R"(SELECT sum(Amount) FROM "AR Invoices")").ToMoney();
     EXPECT_EQ(billed, 10000_usd);
 }
 
@@ -797,7 +797,7 @@ TEST_F(PaymentRequestTest, CustomersMoneyFollowsTheFirmToItsNewBank) {
 
     const auto posted = [](int account) {
         return CompanyDatabase()
-            .QueryValue("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = ?", {account})
+            .QueryValue(R"(SELECT sum(Amount) FROM "GL Postings" WHERE Account = ?)", {account})
             .ToMoney();
     };
     receive();

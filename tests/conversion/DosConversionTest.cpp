@@ -99,7 +99,7 @@ protected:
     }
     static Money SumOf(const char* column, const char* table) {
         return CompanyDatabase()
-            .QueryValue(QStringLiteral("SELECT sum(\"%1\") FROM \"%2\"")
+            .QueryValue(QStringLiteral(R"(SELECT sum("%1") FROM "%2")")
                             .arg(QLatin1String(column), QLatin1String(table)))
             .ToMoney();
     }

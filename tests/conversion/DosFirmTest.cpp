@@ -45,8 +45,8 @@ protected:
         EXPECT_EQ(Balance(20000), Payable()) << what;
         EXPECT_EQ(Balance(12000), Receivable()) << what;
         for (const Values& row : CompanyDatabase().Query(
-                 "SELECT c.\"Check\", c.Amount, (SELECT coalesce(sum(p.Amount),0) FROM \"AP Payments\" p "
-                 "WHERE p.\"Check\"=c.\"Check\" AND p.Type=1) FROM \"AP Checks\" c"))
+                 R"(SELECT c."Check", c.Amount, (SELECT coalesce(sum(p.Amount),0) FROM "AP Payments" p )"
+                 R"(WHERE p."Check"=c."Check" AND p.Type=1) FROM "AP Checks" c)"))
             EXPECT_EQ(row[1].ToMoney(), row[2].ToMoney()) << what << " check " << row[0].ToInt();
         Money onJobs;
         clsAPInvoice r;
@@ -59,7 +59,7 @@ protected:
             }
             EXPECT_EQ(cash, i.AmountPaid()) << what << qPrintable(i.Invoice());
         }
-        EXPECT_EQ(CompanyDatabase().QueryValue("SELECT sum(Amount) FROM \"JC Payments\"").ToMoney(), onJobs)
+        EXPECT_EQ(CompanyDatabase().QueryValue(R"(SELECT sum(Amount) FROM "JC Payments")").ToMoney(), onJobs)
             << what;
     }
 };
@@ -246,7 +246,7 @@ TEST_F(DosFirmTest, BooksAgreeWhateverIsDoneNext) {
     EXPECT_EQ(clsAPInvoice().RecordCount(), 0);
     EXPECT_EQ(clsJCDetail().RecordCount(), 0); // the released retainage was charged once
     QList<int> receipts;
-    for (const Values& v : CompanyDatabase().Query("SELECT ReceiptID FROM \"AR Receipts\""))
+    for (const Values& v : CompanyDatabase().Query(R"(SELECT ReceiptID FROM "AR Receipts")"))
         receipts << int(v[0].ToInt());
     EXPECT_TRUE(ARReceiptVoids().Process(receipts));
     Balances("receipts voided");

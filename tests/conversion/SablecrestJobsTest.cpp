@@ -94,7 +94,7 @@ TEST_F(SablecrestJobsTest, OfAnInvoiceThatWasRemovedAsPaidBringsWhatHasNotMovedH
     };
     for (const auto& [moved, brought] :
          {Case{0_usd, "20 21 22"}, {350_usd, "20 22"}, {1000_usd, ""}, {120_usd, "20 21 22"}}) {
-        CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"JC Jobs\""));
+        CompanyDatabase().Execute(QStringLiteral(R"(DELETE FROM "JC Jobs")"));
         clsJCDetail detail;
         if (moved) {
             clsJCJob job;

@@ -334,12 +334,12 @@ TEST_F(ScheduleTest, ItSaysWhatIsPaid) {
     EXPECT_EQ(invoice.Gross(), 600_usd);
     const auto [debits, credits] = std::pair{
         CompanyDatabase()
-            .QueryValue("SELECT sum(p.Amount) FROM \"GL Postings\" p JOIN \"GL Accounts\" a USING (Account) "
-                        "WHERE a.\"Normal balance\" = 'D'")
+            .QueryValue(R"(SELECT sum(p.Amount) FROM "GL Postings" p JOIN "GL Accounts" a USING (Account) )"
+                        R"(WHERE a."Normal balance" = 'D')")
             .ToMoney(),
         CompanyDatabase()
-            .QueryValue("SELECT sum(p.Amount) FROM \"GL Postings\" p JOIN \"GL Accounts\" a USING (Account) "
-                        "WHERE a.\"Normal balance\" = 'C'")
+            .QueryValue(R"(SELECT sum(p.Amount) FROM "GL Postings" p JOIN "GL Accounts" a USING (Account) )"
+                        R"(WHERE a."Normal balance" = 'C')")
             .ToMoney()};
     EXPECT_EQ(debits, 1000_usd);
     EXPECT_EQ(credits, 1000_usd);

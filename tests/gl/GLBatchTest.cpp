@@ -107,7 +107,7 @@ TEST_F(GLBatchTest, EachBatchOfADateHasItsOwnNumberWhateverDatesComeBetween) {
 TEST_F(GLBatchTest, ABatchIsNumberedAfterThoseThatAColleagueProcesses) {
     Post("AP", 20100, 1_usd);
     CompanyDatabase().Execute(QStringLiteral(
-        "UPDATE \"GL Postings\" SET \"Posting date\" = '2010-10-01', Reference = '20101001 07'"));
+        R"(UPDATE "GL Postings" SET "Posting date" = '2010-10-01', Reference = '20101001 07')"));
     clsControlInfo theirs;
     theirs.Update([](clsControlInfo& information) { information.CurrentlyOpenMonth = 10; });
     ASSERT_TRUE(ProcessGLPostings(1, 0, 0, 0));

@@ -49,15 +49,15 @@ protected:
     // Debits less credits over the posting accounts.
     static Money OutOfBalance() {
         return CompanyDatabase()
-            .QueryValue(QStringLiteral("SELECT sum(iif(\"Normal Balance\" = 'D', 1, -1) * \"Current Month\") "
-                                       "FROM \"GL Accounts\" WHERE Type = 'P'"))
+            .QueryValue(QStringLiteral(R"(SELECT sum(iif("Normal Balance" = 'D', 1, -1) * "Current Month") )"
+                                       R"(FROM "GL Accounts" WHERE Type = 'P')"))
             .ToMoney();
     }
     // A database error when anything changes the account's row.
     static void Forbid(int account) {
-        CompanyDatabase().Execute(QStringLiteral("CREATE TRIGGER Forbidden BEFORE UPDATE ON \"GL Accounts\" "
-                                                 "WHEN old.Account = %1 BEGIN SELECT RAISE(ABORT, 'Disk "
-                                                 "fault'); END")
+        CompanyDatabase().Execute(QStringLiteral(R"(CREATE TRIGGER Forbidden BEFORE UPDATE ON "GL Accounts" )"
+                                                 R"(WHEN old.Account = %1 )"
+                                                 R"(BEGIN SELECT RAISE(ABORT, 'Disk fault'); END)")
                                       .arg(account));
     }
 

@@ -86,7 +86,7 @@ TEST_F(GLPeriodCloseTest, WhatAColleaguePostsMeanwhileIsNotTakenForBooksOutOfBal
 TEST_F(GLPeriodCloseTest, WhatIsClosedIsToldAsThatThoughAColleagueStandsStill) {
     PostResult();
     BusyColleague bob;
-    bob.StandsStillAfter("SELECT \"Currently open month\" = 1 FROM \"Control Information\"");
+    bob.StandsStillAfter(R"(SELECT "Currently open month" = 1 FROM "Control Information")");
     User.Expect("changed to January, 2011");
     EXPECT_TRUE(Close.Process());
 }

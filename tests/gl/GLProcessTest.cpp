@@ -206,7 +206,7 @@ TEST_F(GLProcessTest, APostingThatTheBankHasClearedKeepsItsAmountAndAccount) {
     for (int account : {10100, 10200}) AddAccount(account, "D", 0_usd);
     Enter(10100, 75_usd);
     ASSERT_TRUE(Journal.Load(1));
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"GL Postings\" SET Cleared = 1")); // meanwhile
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "GL Postings" SET Cleared = 1)")); // meanwhile
     const QString refused = QStringLiteral("You can't delete this posting of $75.00");
     Journal.Posting.Account = 10200;
     User.Expect(refused);
@@ -225,8 +225,8 @@ TEST_F(GLProcessTest, APostingThatTheBankHasClearedKeepsItsAmountAndAccount) {
 
 TEST_F(GLProcessTest, AFailedJournalSaveKeepsEntryAndTotals) {
     AddAccount(10100, "D", 0_usd);
-    CompanyDatabase().Execute(QStringLiteral("CREATE TRIGGER Forbidden BEFORE INSERT ON \"GL Postings\" "
-                                             "BEGIN SELECT RAISE(ABORT, 'Disk fault'); END"));
+    CompanyDatabase().Execute(QStringLiteral(R"(CREATE TRIGGER Forbidden BEFORE INSERT ON "GL Postings" )"
+                                             R"(BEGIN SELECT RAISE(ABORT, 'Disk fault'); END)"));
     Journal.Posting.PostingDate = QDate(2010, 9, 20);
     Journal.Posting.Account = 10100;
     Journal.Posting.Amount = 75_usd;

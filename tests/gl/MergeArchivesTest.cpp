@@ -53,7 +53,7 @@ TEST_F(MergeArchivesTest, WholePostingsJoinTheArchiveOnceAndTheirFileIsRenamed) 
     const QString other = Make(QStringLiteral("other"), 3, 4); // 3 and 4 are in both
     {
         Database archive(primary);
-        archive.Execute(QStringLiteral("UPDATE \"GL Postings\" SET Cleared = 2"));
+        archive.Execute(QStringLiteral(R"(UPDATE "GL Postings" SET Cleared = 2)"));
     }
     const QString damaged = Folder.filePath(QStringLiteral("damaged.mdb"));
     QFile file(damaged);
@@ -76,7 +76,7 @@ TEST_F(MergeArchivesTest, WholePostingsJoinTheArchiveOnceAndTheirFileIsRenamed) 
 
 TEST_F(MergeArchivesTest, TwoPostingsThatAreAlikeAreTwo) {
     const QString archive = Make(QStringLiteral("."), 1, 1), whole = Make(QStringLiteral("other"), 1, 1);
-    const auto repeat = QStringLiteral("INSERT INTO \"GL Postings\"(%1) SELECT %1 FROM \"GL Postings\"");
+    const auto repeat = QStringLiteral(R"(INSERT INTO "GL Postings"(%1) SELECT %1 FROM "GL Postings")");
     {
         Database other(whole); // two checks of one run over the same amount
         other.Execute(repeat.arg(clsGLPosting(other).ColumnList()));

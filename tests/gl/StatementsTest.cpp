@@ -143,7 +143,7 @@ Page 1 of 1
 
 TEST_F(StatementsTest, ATotalIsRuledOffUnderTheAmountsThatItAdds) {
     CompanyDatabase().Execute(
-        QStringLiteral("UPDATE \"GL Accounts\" SET \"Subtotal Ranking\" = 3 WHERE Type = 'T'"));
+        QStringLiteral(R"(UPDATE "GL Accounts" SET "Subtotal Ranking" = 3 WHERE Type = 'T')"));
     ASSERT_TRUE(PrepareIncomeStatement(Report, {.OldestMonth = 0, .NewestMonth = 0, .Trial = false}));
     EXPECT_TRUE(QString::fromStdString(Text()).contains( // the second column is empty
         QRegularExpression(QStringLiteral("\\(100\\.00\\)\n +-{15} {19}-{15}\n +TOTAL INCOME"))))
@@ -285,7 +285,7 @@ Page 1 of 1
         QString::fromStdString(Text()).contains(QRegularExpression(QStringLiteral("TOTAL ASSETS +0.00\n"))));
     User.Expect(QStringLiteral("Company 2 has no balances for October 2008."));
     EXPECT_FALSE(PrepareBalanceSheet(Report, {.OldestMonth = 23, .NewestMonth = 23}, {{2, file}}));
-    Database(file).ExecuteScript(QStringLiteral("DROP TABLE \"TM Markup\""));
+    Database(file).ExecuteScript(QStringLiteral(R"(DROP TABLE "TM Markup")"));
     User.Expect(QStringLiteral("Please open that company once"));
     EXPECT_FALSE(PrepareBalanceSheet(Report, {}, {{2, file}}));
 }
@@ -307,7 +307,7 @@ TEST_F(StatementsTest, WhatOneChartPostsToMayBeAHeadingOrATotalInAnother) {
                  {29999, 10, "P", "C", "Capital", 1, 0, 0, 20, 0, 0}});
     for (const int total : {29999, 28500}) { // others may have accounts beyond it
         CompanyDatabase().Execute(
-            QStringLiteral("UPDATE \"GL Accounts\" SET Account = ? WHERE Name LIKE 'TOTAL LIAB%'"), {total});
+            QStringLiteral(R"(UPDATE "GL Accounts" SET Account = ? WHERE Name LIKE 'TOTAL LIAB%')"), {total});
         ASSERT_TRUE(PrepareBalanceSheet(Report, {.Trial = false}, {{2, second}, {3, third}}));
         EXPECT_EQ(Text(), R"(
                                          Test Builders
@@ -346,7 +346,7 @@ Page 1 of 1
 TEST_F(StatementsTest, AnAccountOfOthersAboveTheFirstOneOfItsGroupCountsInItsTotal) {
     const QTemporaryDir folder;
     const QString second = folder.filePath(QStringLiteral("TW002.MDB"));
-    CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Accounts\" WHERE Account < 20000"));
+    CompanyDatabase().Execute(QStringLiteral(R"(DELETE FROM "GL Accounts" WHERE Account < 20000)"));
     FillChart(CompanyDatabase(), {{10100, 0, "P", "D", "Cash", 1, 0, 0, 100, 0, 0},
                                   {14999, 0, "T", "D", "CURRENT", 2, 10100, 0, 0, 0, 0},
                                   {15100, 0, "P", "D", "Trucks", 1, 0, 0, 4500, 0, 0},
@@ -362,9 +362,9 @@ TEST_F(StatementsTest, AnAccountOfOthersAboveTheFirstOneOfItsGroupCountsInItsTot
 }
 
 TEST_F(StatementsTest, DepreciationStandsInParenthesesWithoutAHeadingAboveIt) {
-    CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Accounts\" WHERE Account = 10000"));
+    CompanyDatabase().Execute(QStringLiteral(R"(DELETE FROM "GL Accounts" WHERE Account = 10000)"));
     CompanyDatabase().Execute(
-        QStringLiteral("UPDATE \"GL Accounts\" SET \"Contra account\" = 0")); // an older chart
+        QStringLiteral(R"(UPDATE "GL Accounts" SET "Contra account" = 0)")); // an older chart
     ASSERT_TRUE(PrepareBalanceSheet(Report, {.Trial = false}));
     EXPECT_TRUE(QString::fromStdString(Text()).contains(QRegularExpression(
         QStringLiteral("depreciation +\\(400\\.00\\)\n[ -]+\n +TOTAL ASSETS +4,600\\.00"))))

@@ -23,7 +23,7 @@ protected:
         EXPECT_TRUE(OpenJobArchive(Folder.filePath(QStringLiteral("Old.mdb"))));
         SetProject("P", "Park");
         CompanyDatabase().Execute(QStringLiteral(
-            "UPDATE \"JC Jobs\" SET \"Project number\" = 'P', \"Amount billed from T&M\" = 990000"));
+            R"(UPDATE "JC Jobs" SET "Project number" = 'P', "Amount billed from T&M" = 990000)"));
         Post("100", "M", "7", "12", 80_usd);
         Post("100", "L", "8", "13", 20_usd);
         clsJCPayment payment;
@@ -55,10 +55,11 @@ protected:
     // Jobs, categories, details, payments and what they cost.
     static QString Books(Database& data) {
         QStringList counts;
-        for (const char* sql : {"SELECT count(*) FROM \"JC Jobs\"", "SELECT count(*) FROM \"JC Categories\"",
-                                "SELECT count(*) FROM \"JC Detail\"", "SELECT count(*) FROM \"JC Payments\"",
-                                "SELECT total(Amount) / 10000 FROM \"JC Detail\"",
-                                "SELECT total(Actual) / 10000 FROM \"JC Categories\""})
+        for (const char* sql :
+             {R"(SELECT count(*) FROM "JC Jobs")", R"(SELECT count(*) FROM "JC Categories")",
+              R"(SELECT count(*) FROM "JC Detail")", R"(SELECT count(*) FROM "JC Payments")",
+              R"(SELECT total(Amount) / 10000 FROM "JC Detail")",
+              R"(SELECT total(Actual) / 10000 FROM "JC Categories")"})
             counts << QString::number(data.QueryValue(QString::fromLatin1(sql)).ToDouble());
         return counts.join(u' ');
     }
@@ -123,7 +124,7 @@ TEST_F(JobToolsTest, AJobGoesToTheArchiveAndReplacesTheOneInTheCompany) {
     }
     EXPECT_EQ(Books(CompanyDatabase()), u"2 3 4 1 110 110");
     // The archive has lost its project: the company keeps its own.
-    JobArchiveDatabase().Execute(QStringLiteral("DELETE FROM \"JC Projects\""));
+    JobArchiveDatabase().Execute(QStringLiteral(R"(DELETE FROM "JC Projects")"));
     User.Expect(QStringLiteral("Job 200 already exists"), AnswerAll);
     User.Expect(QStringLiteral("Process complete."));
     CopyArchivedJobs(JobsGo::FromArchive, {"200", "A1"}, Title);
@@ -166,9 +167,9 @@ TEST_F(JobToolsTest, AJobThatCannotBeCopiedStaysAsItWasAndIsNamed) {
     CopyArchivedJobs(JobsGo::ToArchive, {"200"}, Title);
     AddCategory("100", "Walls", "A1");
     Post("100", "S", "9", "14", 5_usd);
-    JobArchiveDatabase().ExecuteScript(QStringLiteral(
-        "CREATE TRIGGER Forbidden BEFORE INSERT ON \"JC Payments\" BEGIN SELECT RAISE(ABORT, 'Disk "
-        "fault'); END"));
+    JobArchiveDatabase().ExecuteScript(
+        QStringLiteral(R"(CREATE TRIGGER Forbidden BEFORE INSERT ON "JC Payments" )"
+                       R"(BEGIN SELECT RAISE(ABORT, 'Disk fault'); END)"));
     User.Expect(QStringLiteral("Job 200 already exists in the archive file."), AnswerYes);
     User.Expect(QStringLiteral("Disk fault"));
     User.Expect(QStringLiteral("These jobs could not be copied: 200"));

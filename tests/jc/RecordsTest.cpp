@@ -192,7 +192,7 @@ TEST_F(JobCostRecords, CategoriesTakeTheirJobsAccountAndTotalsAreMadeAnew) {
 }
 
 TEST_F(JobCostRecords, CostClassesKeepTheCompanysNames) {
-    CompanyDatabase().Execute(QStringLiteral("INSERT INTO \"JC Classes\" VALUES(2, 'M', 'Supplies')"));
+    CompanyDatabase().Execute(QStringLiteral(R"(INSERT INTO "JC Classes" VALUES(2, 'M', 'Supplies'))"));
     SeedCostClasses(CompanyDatabase());
     const CodeList classes = LoadCostClasses();
     ASSERT_EQ(classes.size(), 6);
@@ -271,21 +271,20 @@ TEST_F(JobCostRecords, TheUseOfAJobIsNamed) {
     order.Job = "200";
     order.Status = POStatuses::Invoiced; // of which more is to come
     ASSERT_TRUE(order.Save());
-    run("INSERT INTO \"TM Invoice\"(Customer, Invoice, Job, \"Is Processed\") VALUES('    12', '       5', ' "
-        "  200', "
-        "'0'), ('    12', '       6', '   200', '1')");
-    run("INSERT INTO \"CB Information\"(CustomerID, ContractID, Job) VALUES('    12', '     3', '   200')");
+    run(R"(INSERT INTO "TM Invoice"(Customer, Invoice, Job, "Is Processed") )"
+        R"(VALUES('    12', '       5', '   200', '0'), ('    12', '       6', '   200', '1'))");
+    run(R"(INSERT INTO "CB Information"(CustomerID, ContractID, Job) VALUES('    12', '     3', '   200'))");
     EXPECT_EQ(JobUse(QStringLiteral("200")),
               u"\n\nJob 200 is still in use.\nUnpaid invoices: 12 7\nOpen orders: 31\nContracts: 12 3\n"
               u"Waiting entries: journal posting \"Permit\", T&M invoice 5");
     EXPECT_EQ(JobUse(QStringLiteral("200"), QStringLiteral("100")),
               u"\n\nCategory 100 is still in use.\nWaiting entries: journal posting \"Permit\"");
-    run("UPDATE \"PO Pending\" SET Vendor = 'ACE'");
+    run(R"(UPDATE "PO Pending" SET Vendor = 'ACE')");
     EXPECT_TRUE(VendorUse(QStringLiteral("ACE")).endsWith(QStringLiteral("\nOpen orders: 31")));
-    run("UPDATE \"PO Pending\" SET Status = '4'");
+    run(R"(UPDATE "PO Pending" SET Status = '4')");
     EXPECT_EQ(VendorUse(QStringLiteral("ACE")), u"");
-    run("UPDATE \"AR Invoices\" SET Paid = 1");
+    run(R"(UPDATE "AR Invoices" SET Paid = 1)");
     for (const char* table : {"GL Postings", "TM Invoice", "CB Information"})
-        CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"%1\"").arg(QLatin1String(table)));
+        CompanyDatabase().Execute(QStringLiteral(R"(DELETE FROM "%1")").arg(QLatin1String(table)));
     EXPECT_EQ(JobUse(QStringLiteral("200")), u"");
 }

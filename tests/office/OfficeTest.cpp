@@ -157,7 +157,7 @@ bool Pay(const char* what, int bills, const std::function<void()>& happens = {})
 // The bills that the books hold; never half a one.
 int Paid(const char* what, Database& books = CompanyDatabase()) {
     const Values found = books.Query(
-        QStringLiteral("SELECT count(*), total(Amount) FROM \"GL Postings\" WHERE Description = ?"),
+        QStringLiteral(R"(SELECT count(*), total(Amount) FROM "GL Postings" WHERE Description = ?)"),
         {QString::fromLatin1(what)})[0];
     EXPECT_EQ(found[1].ToDouble(), 0) << "debits and credits differ";
     EXPECT_EQ(found[0].ToInt() % 2, 0);
@@ -348,12 +348,11 @@ TEST_F(OfficeTest, TwoPostAndReadAtTheSameTime) {
             LogIn(SystemManager);
             EXPECT_EQ(Paid("Manager"), all * bills);
             EXPECT_EQ(Paid("Bookkeeper"), all * bills);
-            EXPECT_EQ(
-                CompanyDatabase()
-                    .QueryValue(QStringLiteral("SELECT count(DISTINCT Reference) FROM \"GL Postings\" WHERE "
-                                               "Description IN ('Manager', 'Bookkeeper')"))
-                    .ToInt(),
-                2 * all);
+            EXPECT_EQ(CompanyDatabase()
+                          .QueryValue(QStringLiteral(R"(SELECT count(DISTINCT Reference) FROM "GL Postings" )"
+                                                     R"(WHERE Description IN ('Manager', 'Bookkeeper'))"))
+                          .ToInt(),
+                      2 * all);
             ExpectSound();
         });
         EXPECT_EQ(later.End(), 0);
@@ -411,7 +410,7 @@ TEST_F(OfficeTest, WhatAFullServerRefusesIsToldAndDoesNotComeBack) {
         EXPECT_EQ(Paid("refused"), 0);
         EXPECT_TRUE(
             RestoreBackup(BackupFileName(backups)).startsWith(QStringLiteral("There is not enough space")));
-        EXPECT_THROW(CompanyDatabase().ExecuteScript(QStringLiteral("DELETE FROM \"GL Postings\"")),
+        EXPECT_THROW(CompanyDatabase().ExecuteScript(QStringLiteral(R"(DELETE FROM "GL Postings")")),
                      DatabaseError);
         rest.remove();
         WaitFor("for space", [size] { return QStorageInfo(Office.Books()).bytesAvailable() > size / 2; });
@@ -471,7 +470,7 @@ TEST_F(OfficeTest, WhoeverWasCutOffInASaveLeavesTheBooksAsOthersHaveSavedThem) {
         RemoveSigns();
         AtWork yard(Yard, [&] {
             LogIn(Bookkeeper);
-            CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Postings\""));
+            CompanyDatabase().Execute(QStringLiteral(R"(DELETE FROM "GL Postings")"));
             const Before pause(moment, 0, While("in the midst", "back"));
             if (isOvertaken) User.Expect(QStringLiteral("nothing was saved"));
             EXPECT_EQ(Pay("cut off", 3), !isOvertaken);
@@ -508,7 +507,7 @@ TEST_F(OfficeTest, WhoeverComesBackWhileOthersSaveLeavesThemTheirJournal) {
         RemoveSigns();
         AtWork yard(Yard, [&] {
             LogIn(Bookkeeper);
-            CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Postings\""));
+            CompanyDatabase().Execute(QStringLiteral(R"(DELETE FROM "GL Postings")"));
             const Before pause(moment, 0, While("in the midst", "back"));
             if (!holds) User.Expect(QStringLiteral("nothing was saved"));
             EXPECT_EQ(Pay("cut off", 3), holds);
@@ -605,7 +604,7 @@ protected:
             AtWork yard(Yard, [&] {
                 Await("office is ready");
                 LogIn(Bookkeeper);
-                CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Postings\""));
+                CompanyDatabase().Execute(QStringLiteral(R"(DELETE FROM "GL Postings")"));
                 save();
             });
             Await("in the midst");
@@ -706,7 +705,7 @@ TEST_F(RestartTest, ASaveHoldsThatMakesTheBooksShorter) {
     Overtakes(
         [] {
             EXPECT_TRUE(Pay("deleted", 400));
-            CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Postings\""));
+            CompanyDatabase().Execute(QStringLiteral(R"(DELETE FROM "GL Postings")"));
             const Before pause(Before::JournalIsEmpty, 0, While("in the midst", "overtaken"));
             EXPECT_NO_THROW(CompanyDatabase().ExecuteScript(QStringLiteral("VACUUM")));
             EXPECT_EQ(Paid("overtaking"), 200);
@@ -947,7 +946,7 @@ TEST_F(OfficeTest, WhoeverIsTakenForGoneInALongSaveLeavesNoneOfItBehind) {
         const Before first(Before::Page, 1, [] { Tell("saving"); });
         Before::PageTakes = 150;
         EXPECT_THROW(CompanyDatabase().Execute(QStringLiteral(
-                         "UPDATE \"GL Postings\" SET Description = 'cleared' WHERE Description = 'sent'")),
+                         R"(UPDATE "GL Postings" SET Description = 'cleared' WHERE Description = 'sent')")),
                      DatabaseError);
         Tell("refused");
     });
@@ -1003,7 +1002,7 @@ protected:
                         [&] { isTold = true; });
             EXPECT_FALSE(Pay(books, 1));
             EXPECT_TRUE(isTold);
-            EXPECT_THROW(CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Postings\"")),
+            EXPECT_THROW(CompanyDatabase().Execute(QStringLiteral(R"(DELETE FROM "GL Postings")")),
                          DatabaseError);
             LogIn(Bookkeeper);
             EXPECT_EQ(Paid(books), 3);
@@ -1032,7 +1031,7 @@ TEST_F(SleepTest, BooksThatWereConvertedMeanwhile) {
     Replaces(
         "converted",
         [] {
-            CompanyDatabase().ExecuteScript(QStringLiteral("DROP INDEX \"Locks By user\""));
+            CompanyDatabase().ExecuteScript(QStringLiteral(R"(DROP INDEX "Locks By user")"));
         }, // an older layout
         [] {
             EXPECT_EQ(StartSession(2, SystemManager).InTheWay, QStringList{QStringLiteral("bookkeeper")});

@@ -276,11 +276,11 @@ protected:
                 EXPECT_EQ(
                     line.NetInvoiced(),
                     CompanyDatabase()
-                        .QueryValue(QStringLiteral(
-                                        "SELECT sum(l.Amount + l.\"Retainage amount\") FROM \"AP Lines\" l "
-                                        "JOIN \"AP Invoices\" USING (Vendor, Invoice, Type) WHERE "
-                                        "Type = 1 AND PO = ? AND \"Line No\" = ?"),
-                                    {order.Number(), line.LineNo()})
+                        .QueryValue(
+                            QStringLiteral(R"(SELECT sum(l.Amount + l."Retainage amount") FROM "AP Lines" l )"
+                                           R"(JOIN "AP Invoices" USING (Vendor, Invoice, Type) )"
+                                           R"(WHERE Type = 1 AND PO = ? AND "Line No" = ?)"),
+                            {order.Number(), line.LineNo()})
                         .ToMoney())
                     << line.LineNo();
                 EXPECT_EQ(line.SumInvoiced(), goods.value(line.LineNo()));
@@ -317,13 +317,12 @@ protected:
             EXPECT_FALSE(missing.Issued || missing.Invoiced || missing.Variance);
         clsJCCategory charged;
         for (const clsJCCategory& category : Each(charged))
-            EXPECT_EQ(
-                category.Actual(),
-                CompanyDatabase()
-                    .QueryValue(QStringLiteral("SELECT sum(Amount) FROM \"AP Lines\" WHERE Type = 1 AND "
-                                               "Job = ? AND Category = ?"),
-                                {category.Job(), category.Category()})
-                    .ToMoney())
+            EXPECT_EQ(category.Actual(),
+                      CompanyDatabase()
+                          .QueryValue(QStringLiteral(R"(SELECT sum(Amount) FROM "AP Lines" )"
+                                                     R"(WHERE Type = 1 AND Job = ? AND Category = ?)"),
+                                      {category.Job(), category.Category()})
+                          .ToMoney())
                 << category.Job().toStdString() << category.Category().toStdString();
     }
 

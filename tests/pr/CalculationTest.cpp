@@ -36,8 +36,8 @@ protected:
         stored.StartingCheck = 5001;
         ASSERT_TRUE(stored.Save());
         CompanyDatabase().Execute(
-            QStringLiteral("UPDATE \"PR Time card header\" SET \"Check\" = 5000 + rowid, Posted = 1, \"Check "
-                           "date\" = ? WHERE Process = ?"),
+            QStringLiteral(R"(UPDATE "PR Time card header" )"
+                           R"(SET "Check" = 5000 + rowid, Posted = 1, "Check date" = ? WHERE Process = ?)"),
             {Run.PostDate(), Run.Process()});
     }
     static void Assign(const char* employee, const QList<const char*>& items) {
@@ -54,7 +54,7 @@ protected:
         for (const char* table :
              {"PR Time card header", "PR Time Card Detail", "PR Deduction detail", "PR Deduction postings"})
             for (const Values& row : CompanyDatabase().Query(
-                     QStringLiteral("SELECT * FROM \"%1\" ORDER BY 1, 2, 3, 4").arg(QLatin1String(table)))) {
+                     QStringLiteral(R"(SELECT * FROM "%1" ORDER BY 1, 2, 3, 4)").arg(QLatin1String(table)))) {
                 QStringList cells;
                 for (const Value& cell : row) cells << cell.ToText();
                 all << cells.join(u'|');
@@ -402,7 +402,7 @@ TEST_F(CalculationTest, ARunFollowsWhatHasChanged) {
     EXPECT_FALSE(card.Read("=", "2", 2));
     EXPECT_FALSE(card.Read("=", "3", 2));
 
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Employees\" SET Type = 'I'"));
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "PR Employees" SET Type = 'I')"));
     User.Expect("There are no qualified employees in the range you specified.");
     EXPECT_FALSE(Calculate());
     EXPECT_FALSE(card.Read("=", "1", 2)); // so nobody prints it
@@ -450,9 +450,9 @@ TEST_F(CalculationTest, WhatIsMissingIsNamedAndNothingChanges) {
     Run.PayrollFedWHAccount = 29999;
     refuses("Withheld, Federal tax: account 29999");
     StartRun(QDate(2010, 9, 15));
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Employees\" SET \"Working state\" = 'AL'"));
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "PR Employees" SET "Working state" = 'AL')"));
     refuses("Ann Miller 1 works in AL");
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Employees\" SET \"Pay periods\" = 0"));
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "PR Employees" SET "Pay periods" = 0)"));
     refuses("Please enter the number of pay periods for Ann Miller 1.");
     Run.PostDate = QDate(2010, 8, 31);
     refuses("currently open month");

@@ -12,8 +12,8 @@ protected:
     void Calculate() {
         ASSERT_TRUE(clsPRCalculation().CalculatePayroll(Run));
         CompanyDatabase().Execute(
-            QStringLiteral("UPDATE \"PR Time card header\" SET \"Check\" = 5000 + rowid, "
-                           "\"Check date\" = ? WHERE Process = ?"),
+            QStringLiteral(R"(UPDATE "PR Time card header" SET "Check" = 5000 + rowid, )"
+                           R"("Check date" = ? WHERE Process = ?)"),
             {Run.PostDate(), Run.Process()});
     }
     bool Post() {
@@ -87,7 +87,7 @@ TEST_F(DistributionTest, HoursOnTheWrongJobMoveWithTheNextTimeCard) {
     for (const bool isWrong : {false, true}) {
         for (const char* table :
              {"PR Time card header", "PR History", "GL Postings", "JC Detail", "JC Payments"})
-            CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"%1\"").arg(QLatin1String(table)));
+            CompanyDatabase().Execute(QStringLiteral(R"(DELETE FROM "%1")").arg(QLatin1String(table)));
         for (const int week : {1, 2}) {
             Run.Assign(first);
             for (const char* code : {"1", "2"})
@@ -99,14 +99,13 @@ TEST_F(DistributionTest, HoursOnTheWrongJobMoveWithTheNextTimeCard) {
                                        : QList<WorkedHours>{{"200", 40}});
             Calculate();
             ASSERT_TRUE(Post());
-            CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR History\" SET \"Starting check\" = 5001"));
+            CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "PR History" SET "Starting check" = 5001)"));
         }
         for (const char* sums :
-             {"SELECT Account, sum(Amount) FROM \"GL Postings\" GROUP BY 1",
-              "SELECT Job, Class, sum(Amount), sum(Hours) FROM \"JC Detail\" GROUP BY 1, 2",
-              "SELECT Employee, sum(\"Regular pay\"), sum(\"Federal withholding\"), sum(\"FICA "
-              "withholding\"), "
-              "sum(\"Employer's FUTA\") FROM \"PR Time card header\" GROUP BY 1"})
+             {R"(SELECT Account, sum(Amount) FROM "GL Postings" GROUP BY 1)",
+              R"(SELECT Job, Class, sum(Amount), sum(Hours) FROM "JC Detail" GROUP BY 1, 2)",
+              R"(SELECT Employee, sum("Regular pay"), sum("Federal withholding"), sum("FICA withholding"), )"
+              R"(sum("Employer's FUTA") FROM "PR Time card header" GROUP BY 1)"})
             for (const Values& row : CompanyDatabase().Query(QString::fromLatin1(sums))) {
                 QStringList cells;
                 for (const Value& cell : row) cells << cell.ToText();
@@ -172,7 +171,7 @@ TEST_F(DistributionTest, OverheadCanGoToTheJobs) {
 TEST_F(DistributionTest, WhereOverheadGoesMayBeChosenAfterTheCalculation) {
     Work("1", {{"200", 40}});
     Assign("1", "PLAN", "MD", 100, 0);
-    CompanyDatabase().Execute("UPDATE \"PR Deductions\" SET \"Job parse\" = '200', \"Debit account\" = 0");
+    CompanyDatabase().Execute(R"(UPDATE "PR Deductions" SET "Job parse" = '200', "Debit account" = 0)");
     Calculate();
     Run.PayrollPostOverheadToJC = true;
     ASSERT_TRUE(Post());

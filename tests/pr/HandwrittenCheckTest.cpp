@@ -52,7 +52,7 @@ protected:
                                   "PR Deduction detail", "PR Deduction postings", "GL Postings"})
             counts << QString::number(
                 CompanyDatabase()
-                    .QueryValue(QStringLiteral("SELECT count(*) FROM \"%1\"").arg(QLatin1String(table)))
+                    .QueryValue(QStringLiteral(R"(SELECT count(*) FROM "%1")").arg(QLatin1String(table)))
                     .ToInt());
         return counts.join(u' ');
     }

@@ -27,7 +27,7 @@ protected:
     }
     static int Count(const char* table) {
         return int(CompanyDatabase()
-                       .QueryValue(QStringLiteral("SELECT count(*) FROM \"%1\"").arg(QLatin1String(table)))
+                       .QueryValue(QStringLiteral(R"(SELECT count(*) FROM "%1")").arg(QLatin1String(table)))
                        .ToInt());
     }
     static void AddRun(int process, const QDate& date) {
@@ -188,7 +188,7 @@ TEST_F(PRRecordsTest, WhenAnItemIsTaken) {
     item.Cutoff = 100_usd;
     item.Reset = "Q";
     ASSERT_TRUE(item.Save());
-    EXPECT_EQ(CompanyDatabase().QueryValue(QStringLiteral("SELECT State FROM \"PR Deductions\"")).ToText(),
+    EXPECT_EQ(CompanyDatabase().QueryValue(QStringLiteral(R"(SELECT State FROM "PR Deductions")")).ToText(),
               QStringLiteral("*"));
     ASSERT_TRUE(item.Read("=", "7"));
     EXPECT_EQ(item.State(), QString());

@@ -88,7 +88,7 @@ protected:
              {std::pair("11", 52), {"12", 52}, {"13", 52}, {"21", 24}, {"22", 24}, {"31", 12}}) {
             AddEmployee(code, "S", 1000_usd);
             CompanyDatabase().Execute(
-                QStringLiteral("UPDATE \"PR Employees\" SET \"Pay periods\" = ? WHERE Employee = ?"),
+                QStringLiteral(R"(UPDATE "PR Employees" SET "Pay periods" = ? WHERE Employee = ?)"),
                 {payPeriods, EmployeeKey(QString::fromLatin1(code))});
         }
     }
@@ -346,8 +346,8 @@ TEST_F(ProposedPeriodTest, IsTheOneWhosePaydayIsNearest) {
          {{2010, 9, 25}, {2010, 10, 9}}},
     };
     for (const auto& [what, before, on, employees, next, passedOver] : cases) {
-        CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"PR Time card header\""));
-        CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"PR History\""));
+        CompanyDatabase().Execute(QStringLiteral(R"(DELETE FROM "PR Time card header")"));
+        CompanyDatabase().Execute(QStringLiteral(R"(DELETE FROM "PR History")"));
         for (const Paid& paid : before) Pay(paid);
         const ProposedPeriod proposed = Propose(on, QString::fromLatin1(employees));
         EXPECT_EQ(Text(proposed.Period), Text(next)) << what;
@@ -358,11 +358,11 @@ TEST_F(ProposedPeriodTest, IsTheOneWhosePaydayIsNearest) {
 // The crew's first week, when its period before that is still proposed
 TEST_F(ProposedPeriodTest, WhomItDoesNotFitIsPaidOnlyWhenChosen) {
     CompanyDatabase().Execute(
-        QStringLiteral("UPDATE \"PR Employees\" SET \"Employment date\" = ? WHERE \"Pay periods\" = 52"),
+        QStringLiteral(R"(UPDATE "PR Employees" SET "Employment date" = ? WHERE "Pay periods" = 52)"),
         {Second.Start});
     AddEmployee("41", "S", 1000_usd); // without pay periods, for which the calculation asks
     CompanyDatabase().Execute(
-        QStringLiteral("UPDATE \"PR Employees\" SET \"Pay periods\" = 0 WHERE Employee = ?"),
+        QStringLiteral(R"(UPDATE "PR Employees" SET "Pay periods" = 0 WHERE Employee = ?)"),
         {EmployeeKey(QStringLiteral("41"))});
     const PayPeriod threeDays{{2010, 9, 8}, {2010, 9, 10}};
     const struct {
@@ -459,7 +459,7 @@ TEST_F(ProposedPeriodTest, IsTheSameAfterOldChecksAreRemoved) {
     for (const PayPeriod& month : {October, November}) Pay({month.End, month, "31", ByHand});
     AddEmployee("14", "S", 1000_usd);
     Pay({{2010, 12, 31}, {{2010, 12, 25}, {2010, 12, 31}}, "14"}); // on leaving
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Employees\" SET Type = 'I' WHERE Employee = ?"),
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "PR Employees" SET Type = 'I' WHERE Employee = ?)"),
                               {EmployeeKey(QStringLiteral("14"))});
     ControlInfo().PayrollPeriodStartDate = QDate(2010, 12, 25);
     ControlInfo().PayrollPeriodEndDate = QDate(2010, 12, 31);
@@ -486,7 +486,7 @@ TEST_F(ProposedPeriodTest, IsTheSameAfterOldChecksAreRemoved) {
     const QString before = proposed();
     const auto count = [] {
         return CompanyDatabase()
-            .QueryValue(QStringLiteral("SELECT count(*) FROM \"PR Time card header\""))
+            .QueryValue(QStringLiteral(R"(SELECT count(*) FROM "PR Time card header")"))
             .ToInt();
     };
     EXPECT_EQ(count(), 57);
@@ -531,11 +531,11 @@ TEST_F(ProposedPeriodTest, ACrewThatWasLaidOffForTheWinterComesBackToItsWeeks) {
     Pay({{2010, 12, 31}, {{2010, 12, 16}, {2010, 12, 31}}, "21 22"});
     Pay({{2011, 1, 4}, {{2010, 12, 11}, {2010, 12, 17}}, "11"}); // forgotten hours
     CompanyDatabase().Execute(
-        QStringLiteral("UPDATE \"PR Employees\" SET Type = 'I' WHERE \"Pay periods\" = 52"));
+        QStringLiteral(R"(UPDATE "PR Employees" SET Type = 'I' WHERE "Pay periods" = 52)"));
     AddEmployee("14", "S", 1000_usd); // who follows them
     const auto followed = [] { return Text(Propose({2011, 3, 8}, QStringLiteral("14")).Period); };
     EXPECT_EQ(followed(), "02/19/2011 to 02/25/2011");
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Employees\" SET Type = 'S'"));
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "PR Employees" SET Type = 'S')"));
     EXPECT_EQ(Text(Propose({2011, 3, 11}, QStringLiteral("11-13")).Period), "02/26/2011 to 03/04/2011");
 }
 
@@ -555,13 +555,13 @@ TEST_F(ProposedPeriodTest, ACheckByHandIsForWhatTheEmployeeHasNotGot) {
     EXPECT_EQ(propose("13", {2010, 9, 20}), Text(Second));
 
     // Who is paid by the hour gets some hours ahead, and his week when he quits.
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Employees\" SET Type = 'H' WHERE Employee = ?"),
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "PR Employees" SET Type = 'H' WHERE Employee = ?)"),
                               {EmployeeKey(QStringLiteral("11"))});
     for (const auto& [hours, next] : {std::pair(8, Second), {40, Third}}) {
         Pay({{2010, 9, 20}, Second, "11", ByHand});
         CompanyDatabase().Execute(
-            QStringLiteral("UPDATE \"PR Time card header\" SET \"Regular hours\" = ? WHERE Process = (SELECT "
-                           "max(Process) FROM \"PR Time card header\")"),
+            QStringLiteral(R"(UPDATE "PR Time card header" SET "Regular hours" = ? )"
+                           R"(WHERE Process = (SELECT max(Process) FROM "PR Time card header"))"),
             {double(hours)});
         EXPECT_EQ(propose("11", {2010, 9, 20}), Text(next)) << hours;
     }
@@ -576,7 +576,7 @@ TEST_F(ProposedPeriodTest, ACheckByHandIsForWhatTheEmployeeHasNotGot) {
     // Who follows the only one that was paid each month
     Pay({{2010, 10, 29}, October, "31"});
     CompanyDatabase().Execute(
-        QStringLiteral("UPDATE \"PR Employees\" SET Type = 'I' WHERE \"Pay periods\" = 12"));
+        QStringLiteral(R"(UPDATE "PR Employees" SET Type = 'I' WHERE "Pay periods" = 12)"));
     added.PayPeriods = 12;
     added.EmploymentDate = QDate(2010, 12, 1);
     ASSERT_TRUE(added.Save());

@@ -227,7 +227,7 @@ TEST_F(PayrollChecksTest, WagesToldAnewAreNotTaxedAnew) {
 TEST_F(PayrollChecksTest, ACancelledPayrollWaitsAndACheckByHandGoes) {
     ASSERT_TRUE(Calculate());
     PrintPayrollChecks(Run, Next);
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Time card header\" SET Cleared = 1"));
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "PR Time card header" SET Cleared = 1)"));
     CancelPayrollChecks(Run);
     EXPECT_EQ(Numbers(), (QList<int>{0, 0, 0}));
     clsPRTimeCardHeader card; // the next check is outstanding again
@@ -424,11 +424,11 @@ TEST_F(PayrollChecksTest, AVoidOfAnOlderCheckNeedsItsItems) {
     ASSERT_TRUE(ConfirmPayrollChecks(Run, Next));
     const QList<PayrollCheck> check = ChecksToVoid().mid(0, 1);
     // As in older files, whose items had been deleted before the checks kept what they need.
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Deduction detail\" SET Function = ''"));
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Deductions\" SET Deduction = 'GONE'"));
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "PR Deduction detail" SET Function = '')"));
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "PR Deductions" SET Deduction = 'GONE')"));
     User.Expect("The check can be voided once that is on file again.");
     EXPECT_FALSE(VoidPayrollChecks(check, QDate(2010, 9, 30)));
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Deductions\" SET Deduction = 'DUES'"));
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "PR Deductions" SET Deduction = 'DUES')"));
     EXPECT_TRUE(VoidPayrollChecks(check, QDate(2010, 9, 30)));
 }
 
@@ -436,7 +436,7 @@ TEST_F(PayrollChecksTest, TheCheckShowsPayAndDeductions) {
     Assign("1", "DUES", "MD", 25, Taxes::All);
     Work("1", {{"200", 39.5, 0.5}});
     for (const char* code : {"LOAN", "CAR"}) Assign("1", code, "MD", 10, Taxes::All);
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Deductions\" SET Name = Deduction"));
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "PR Deductions" SET Name = Deduction)"));
     clsPRDeduction().AssignDeduction("1", {"LOAN", "DUES", "CAR"});
     ASSERT_TRUE(Calculate());
     clsPRDeduction().AssignDeduction("1", {"LOAN", "DUES"});
@@ -603,14 +603,14 @@ protected:
         return CompanyDatabase().QueryValue(QString::fromLatin1(sql)).ToMoney();
     }
     void Compare() {
-        EXPECT_EQ(Sum("SELECT sum(CASE \"Normal balance\" WHEN 'D' THEN Amount ELSE -Amount END) FROM \"GL "
-                      "Postings\" JOIN \"GL Accounts\" USING (Account)"),
+        EXPECT_EQ(Sum(R"(SELECT sum(CASE "Normal balance" WHEN 'D' THEN Amount ELSE -Amount END) )"
+                      R"(FROM "GL Postings" JOIN "GL Accounts" USING (Account))"),
                   0_usd);
-        EXPECT_EQ(Sum("SELECT sum(Amount) FROM \"JC Detail\""),
-                  Sum("SELECT sum(Actual) FROM \"JC Categories\""));
-        EXPECT_EQ(Sum("SELECT sum(Amount) FROM \"JC Detail\""),
-                  Sum("SELECT sum(Amount) FROM \"JC Payments\""));
-        EXPECT_EQ(Sum("SELECT sum(Amount) FROM \"JC Detail\""), Posted(Wages) - OffJobs());
+        EXPECT_EQ(Sum(R"(SELECT sum(Amount) FROM "JC Detail")"),
+                  Sum(R"(SELECT sum(Actual) FROM "JC Categories")"));
+        EXPECT_EQ(Sum(R"(SELECT sum(Amount) FROM "JC Detail")"),
+                  Sum(R"(SELECT sum(Amount) FROM "JC Payments")"));
+        EXPECT_EQ(Sum(R"(SELECT sum(Amount) FROM "JC Detail")"), Posted(Wages) - OffJobs());
         Money paid;
         QSet<int> numbers;
         clsPRTimeCardHeader cards;
@@ -625,10 +625,9 @@ protected:
     // Wages of lines without a job, which have the same account
     static Money OffJobs() {
         return Sum(
-            "SELECT sum(l.\"Regular pay\" + l.\"Overtime pay\" + l.\"Premium pay\") FROM \"PR Time Card "
-            "Detail\" l JOIN \"PR Time card header\" c USING (Employee, Process) WHERE c.Posted = 1 AND "
-            "l.Job "
-            "= ''");
+            R"(SELECT sum(l."Regular pay" + l."Overtime pay" + l."Premium pay") )"
+            R"(FROM "PR Time Card Detail" l )"
+            R"(JOIN "PR Time card header" c USING (Employee, Process) WHERE c.Posted = 1 AND l.Job = '')");
     }
 
     Consenting Everyone;
@@ -689,8 +688,8 @@ TEST_F(PayrollAgrees, ToTheCentWhateverIsDone) {
         ASSERT_TRUE(VoidPayrollChecks(checks, QDate(2010, 9, 30)));
     }
     Compare();
-    EXPECT_EQ(Sum("SELECT sum(abs(total)) FROM (SELECT sum(Amount) AS total FROM \"GL Postings\" GROUP BY "
-                  "Account)"),
+    EXPECT_EQ(Sum(R"(SELECT sum(abs(total)) )"
+                  R"(FROM (SELECT sum(Amount) AS total FROM "GL Postings" GROUP BY Account))"),
               0_usd);
 }
 
@@ -712,12 +711,11 @@ TEST_F(PayrollAgrees, APayrollThatIsTakenBackLeavesNoTrace) {
     const auto figures = [] {
         QStringList all;
         for (const char* rows :
-             {"SELECT c.*, l.* FROM \"PR Time card header\" c LEFT JOIN \"PR Time Card Detail\" l USING "
-              "(Employee, "
-              "Process) ORDER BY c.Employee, c.Process, Counter",
-              "SELECT * FROM \"PR Deduction detail\" ORDER BY Employee, Process, Deduction",
-              "SELECT Account, sum(Amount) FROM \"GL Postings\" GROUP BY 1 ORDER BY 1",
-              "SELECT Job, Category, Class, sum(Amount), sum(Hours) FROM \"JC Detail\" GROUP BY 1, 2, 3"}) {
+             {R"(SELECT c.*, l.* FROM "PR Time card header" c LEFT JOIN "PR Time Card Detail" l )"
+              R"(USING (Employee, Process) ORDER BY c.Employee, c.Process, Counter)",
+              R"(SELECT * FROM "PR Deduction detail" ORDER BY Employee, Process, Deduction)",
+              R"(SELECT Account, sum(Amount) FROM "GL Postings" GROUP BY 1 ORDER BY 1)",
+              R"(SELECT Job, Category, Class, sum(Amount), sum(Hours) FROM "JC Detail" GROUP BY 1, 2, 3)"}) {
             const Rows found = CompanyDatabase().Query(QString::fromLatin1(rows));
             for (const Values& row : found) {
                 QStringList cells;

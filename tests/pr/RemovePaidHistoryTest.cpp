@@ -46,7 +46,7 @@ protected:
     static QString Left(const char* table) {
         QStringList numbers;
         for (const Values& row :
-             CompanyDatabase().Query(QStringLiteral("SELECT Process FROM \"%1\" ORDER BY Process, rowid")
+             CompanyDatabase().Query(QStringLiteral(R"(SELECT Process FROM "%1" ORDER BY Process, rowid)")
                                          .arg(QLatin1String(table))))
             numbers << QString::number(row[0].ToInt());
         return numbers.join(u' ');

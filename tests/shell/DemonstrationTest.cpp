@@ -22,7 +22,7 @@ Money OpenAtEnd(const char* source, const QDate& end) {
 Money JobCosts(const QDate& month) {
     return CompanyDatabase()
         .QueryValue(
-            QStringLiteral("SELECT sum(Amount) FROM \"JC Detail\" WHERE \"Invoice date\" BETWEEN ? AND ?"),
+            QStringLiteral(R"(SELECT sum(Amount) FROM "JC Detail" WHERE "Invoice date" BETWEEN ? AND ?)"),
             {month, month.addMonths(1).addDays(-1)})
         .ToMoney();
 }
@@ -54,8 +54,8 @@ TEST_F(ProgramTest, TheDemonstrationsModulesAgreeWithItsLedger) {
     // A cent of each quarter may be lost when its employees share it.
     const Money paid =
         CompanyDatabase()
-            .QueryValue(QStringLiteral("SELECT sum(\"Regular pay\") FROM \"PR Time card header\" "
-                                       "WHERE \"Check date\" < '2010-09-01'"))
+            .QueryValue(QStringLiteral(R"(SELECT sum("Regular pay") FROM "PR Time card header" )"
+                                       R"(WHERE "Check date" < '2010-09-01')"))
             .ToMoney();
     EXPECT_LE((paid - wages).Abs(), 0.10_usd);
 }

@@ -240,7 +240,7 @@ TEST_F(ProgramTest, RefusesASecondLogInButForgetsACrashedOne) {
     ASSERT_TRUE(QFile::exists(file));
     for (const char* left : {"MSF", "M01S2F02"}) // while others are at work
         CompanyDatabase().Execute(
-            QStringLiteral("INSERT INTO Locks(\"User\", \"Function\", \"Module Lock\") VALUES(?, ?, 'AP')"),
+            QStringLiteral(R"(INSERT INTO Locks("User", "Function", "Module Lock") VALUES(?, ?, 'AP'))"),
             {SystemManager, QString::fromLatin1(left)});
     QString reason;
     EXPECT_TRUE(MultiUser().LockMe(QStringLiteral("M01S2F02"), {}, {}, &reason)) << qPrintable(reason);
@@ -475,7 +475,7 @@ TEST_F(CompanyFileTest, ABackupBringsDamagedBooksBack) {
 TEST_F(CompanyFileTest, UnderTheirOldNamesTheReplacedFilesUndoARestore) {
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
     Rename("after");
-    Database(InData("Sep10-2.mdb")).Execute(QStringLiteral("DELETE FROM \"GL Postings\""));
+    Database(InData("Sep10-2.mdb")).Execute(QStringLiteral(R"(DELETE FROM "GL Postings")"));
     const QByteArray month = Content(InData("Sep10-2.mdb"));
     ASSERT_TRUE(QFile::copy(InData("Sep10-2.mdb"), InData("Oct10-2.mdb")));
     QString replaced;
@@ -531,7 +531,7 @@ TEST_F(CompanyFileTest, WhoWorksOnThoughHisComputerSeemedToHaveStoppedIsSeenAgai
             EXPECT_TRUE(entry.Take(vendors, QStringLiteral("BRIGHT")));
         EXPECT_TRUE(Content(file).startsWith(QByteArray::number(getpid()) + '\n'));
         EXPECT_FALSE(CompanyDatabase()
-                         .QueryValue(QStringLiteral("SELECT 1 FROM Locks WHERE \"Function\" = 'MSF'"))
+                         .QueryValue(QStringLiteral(R"(SELECT 1 FROM Locks WHERE "Function" = 'MSF')"))
                          .IsNull());
     }
     ForgetSession(SystemManager);
@@ -599,9 +599,9 @@ TEST_F(CompanyFileTest, OnTheOwnDiskHalfASaveIsUndoneAtOnceUnlessOthersAreAtWork
             Database books(path);
             books.Attach(archive, "archive");
             books.ExecuteScript(QStringLiteral(
-                "PRAGMA cache_spill = 1; PRAGMA main.cache_size = 1; PRAGMA archive.cache_size = 1; BEGIN; "
-                "UPDATE \"GL Accounts\" SET Name = 'half'; UPDATE \"JC Detail\" SET Amount = 0; "
-                "UPDATE archive.\"GL Postings\" SET Amount = 0"));
+                R"(PRAGMA cache_spill = 1; PRAGMA main.cache_size = 1; PRAGMA archive.cache_size = 1; )"
+                R"(BEGIN; UPDATE "GL Accounts" SET Name = 'half'; UPDATE "JC Detail" SET Amount = 0; )"
+                R"(UPDATE archive."GL Postings" SET Amount = 0)"));
             _exit(0);
         }
         waitpid(killed, nullptr, 0);
@@ -615,7 +615,7 @@ TEST_F(CompanyFileTest, OnTheOwnDiskHalfASaveIsUndoneAtOnceUnlessOthersAreAtWork
         const Database month(archive);
         EXPECT_GE(timer.elapsed(), isShared ? 1000 : 0);
         EXPECT_EQ(CompanyDatabase()
-                      .QueryValue(QStringLiteral("SELECT count(*) FROM \"GL Accounts\" WHERE Name = 'half'"))
+                      .QueryValue(QStringLiteral(R"(SELECT count(*) FROM "GL Accounts" WHERE Name = 'half')"))
                       .ToInt(),
                   0);
     }
@@ -626,7 +626,7 @@ TEST_F(CompanyFileTest, NobodyGoesOnInBooksThatWereRestoredConvertedOrRebuiltMea
     Rename("after");
     for (const char* done : {"restored", "converted", "rebuilt"}) {
         Database asleep(CompanyDatabasePath()); // on another computer
-        EXPECT_EQ(asleep.Execute(QStringLiteral("DELETE FROM Locks WHERE \"User\" = 'BOB'")), 0);
+        EXPECT_EQ(asleep.Execute(QStringLiteral(R"(DELETE FROM Locks WHERE "User" = 'BOB')")), 0);
         if (done == QByteArray("restored")) {
             ASSERT_EQ(RestoreBackup(LatestBackup()), QString());
         } else if (done == QByteArray("rebuilt")) {
@@ -636,14 +636,14 @@ TEST_F(CompanyFileTest, NobodyGoesOnInBooksThatWereRestoredConvertedOrRebuiltMea
                       file.replace(file.size() - 4096, 4096, QByteArray(4096, '\xff')));
             EXPECT_TRUE(RepairCompany().Report.contains(u"rebuilt"));
         } else {
-            CompanyDatabase().ExecuteScript(QStringLiteral("DROP INDEX \"Locks By user\""));
+            CompanyDatabase().ExecuteScript(QStringLiteral(R"(DROP INDEX "Locks By user")"));
             EndSession();
         }
         Open();
         EXPECT_NE(Name(), u"after");
         EXPECT_TRUE(CompanyLayout().Matches(CompanyDatabase()));
         EXPECT_TRUE(asleep.IsReplaced());
-        EXPECT_THROW(asleep.Execute(QStringLiteral("DELETE FROM \"Control Information\"")), DatabaseError);
+        EXPECT_THROW(asleep.Execute(QStringLiteral(R"(DELETE FROM "Control Information")")), DatabaseError);
         EXPECT_FALSE(CompanyDatabase().IsReplaced());
     }
 }
@@ -708,7 +708,7 @@ TEST_F(CompanyFileTest, WhatCannotBeOpenedIsToldFromWhatIsLost) {
 }
 
 TEST_F(CompanyFileTest, WithoutControlInformationThereIsNoBackup) {
-    CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"Control Information\""));
+    CompanyDatabase().Execute(QStringLiteral(R"(DELETE FROM "Control Information")"));
     EXPECT_NE(MakeBackup(BackupFolder()), QString());
     EXPECT_EQ(LatestBackup(), QString());
 }
@@ -716,7 +716,7 @@ TEST_F(CompanyFileTest, WithoutControlInformationThereIsNoBackup) {
 TEST_F(CompanyFileTest, OnlyTheBooksOfThisCompanyAreRestored) {
     const QByteArray good = Content(InData("TW002.MDB"));
     for (const char* change :
-         {"CREATE TRIGGER Evil AFTER DELETE ON Locks BEGIN DELETE FROM \"GL Accounts\"; END",
+         {R"(CREATE TRIGGER Evil AFTER DELETE ON Locks BEGIN DELETE FROM "GL Accounts"; END)",
           "CREATE VIEW Evil AS SELECT 1", "CREATE TABLE Future AS SELECT 1 AS Number"}) {
         CompanyDatabase().Execute(QString::fromLatin1(change));
         ASSERT_EQ(MakeBackup(BackupFolder()), QString());
@@ -735,7 +735,7 @@ TEST_F(CompanyFileTest, OnlyTheBooksOfThisCompanyAreRestored) {
 }
 
 TEST_F(CompanyFileTest, BooksCopiedToAnotherNumberAreRestoredUnderIt) {
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"Control Information\" SET \"Company number\" = 3"));
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "Control Information" SET "Company number" = 3)"));
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
     Rename("after");
     ASSERT_EQ(RestoreBackup(LatestBackup()), QString());
@@ -773,7 +773,7 @@ TEST_F(CompanyFileTest, MissingMonthsOutliveTheNextBackupAndComeBack) {
 TEST_F(CompanyFileTest, TheWholeMonthOutlivesOneThatWasBegunAnew) {
     const QString month = InData("Sep10-2.mdb");
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
-    Database(month).Execute(QStringLiteral("UPDATE \"GL Postings\" SET Cleared = 1"));
+    Database(month).Execute(QStringLiteral(R"(UPDATE "GL Postings" SET Cleared = 1)"));
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
     EXPECT_TRUE(KeptBackups(2).isEmpty()) << "nothing was lost";
 
@@ -868,7 +868,7 @@ TEST_F(CompanyFileTest, ARepairTakesNoPostingsThatARestoreHasUndone) {
     const QString friday = InData("friday");
     ASSERT_EQ(MakeBackup(friday), QString());
     for (const QString& month : months)
-        Database(month).Execute(QStringLiteral("UPDATE \"GL Postings\" SET Description = 'Monday''s'"));
+        Database(month).Execute(QStringLiteral(R"(UPDATE "GL Postings" SET Description = 'Monday''s')"));
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
     ASSERT_EQ(RestoreBackup(BackupFileName(friday)), QString());
     for (const char* september : {"brought back from the backup", "missing now, since no backup"}) {
@@ -1109,7 +1109,7 @@ TEST_F(CompanyFileTest, AShareThatRefusesChangesOfRightsTakesAllFiles) {
 TEST_F(CompanyFileTest, AnOlderBackupIsRestoredIntoThePresentArchiveFolder) {
     ASSERT_TRUE(QDir().mkpath(InData("elsewhere")));
     ASSERT_TRUE(QFile::copy(InData("Sep10-2.mdb"), InData("elsewhere/Oct10-2.mdb")));
-    CompanyDatabase().Execute(QStringLiteral("ALTER TABLE \"GL Accounts\" DROP COLUMN \"Blank lines\""));
+    CompanyDatabase().Execute(QStringLiteral(R"(ALTER TABLE "GL Accounts" DROP COLUMN "Blank lines")"));
     ControlInfo().Update([](clsControlInfo& information) { information.ArchiveDataPath = "elsewhere"; });
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
     ControlInfo().Update([](clsControlInfo& information) { information.ArchiveDataPath = ""; });
@@ -1133,11 +1133,11 @@ TEST_F(CompanyFileTest, ACrashWhileAnArchiveIsWrittenStopsNoBackupAndSpoilsNoLat
         const pid_t crashing = fork();
         if (crashing == 0) {
             Database half(archive);
-            half.ExecuteScript(QStringLiteral(
-                "PRAGMA cache_spill = 1; PRAGMA cache_size = 1; BEGIN; CREATE TABLE Big(Text TEXT);"
-                "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 900)"
-                "INSERT INTO Big SELECT hex(zeroblob(2000)) FROM n;"
-                "UPDATE \"GL Postings\" SET Amount = 0;"));
+            half.ExecuteScript(
+                QStringLiteral(R"(PRAGMA cache_spill = 1; PRAGMA cache_size = 1; )"
+                               R"(BEGIN; CREATE TABLE Big(Text TEXT);WITH RECURSIVE n(i) AS (SELECT 1 )"
+                               R"(UNION ALL SELECT i + 1 FROM n WHERE i < 900)INSERT INTO Big )"
+                               R"(SELECT hex(zeroblob(2000)) FROM n;UPDATE "GL Postings" SET Amount = 0;)"));
             _exit(0);
         }
         waitpid(crashing, nullptr, 0);
@@ -1201,7 +1201,7 @@ protected:
         EXPECT_EQ(MakeBackup(BackupFolder()), QString());
         backup = LatestBackup();
         Rename("after");
-        Database(InData("months/Aug10-2.mdb")).Execute(QStringLiteral("DELETE FROM \"GL Postings\""));
+        Database(InData("months/Aug10-2.mdb")).Execute(QStringLiteral(R"(DELETE FROM "GL Postings")"));
         EXPECT_TRUE(QFile::remove(InData("months/Apr09-2.mdb")));
         EXPECT_TRUE(QFile::copy(InData("months/Aug10-2.mdb"), InData("months/Oct10-2.mdb")));
     }
@@ -1421,7 +1421,7 @@ TEST_F(CompanyFileTest, InvoicesAndOrdersThatARepairHasLostCanBeEnteredAgain) {
         << qPrintable(report);
     Open();
     ASSERT_FALSE(clsAPInvoice().Read("=", "HEART", "R5093") || clsARInvoice().Read("=", "OAKTER", "2024"));
-    const Rows left = CompanyDatabase().Query("SELECT DISTINCT \"table\" FROM pragma_foreign_key_check");
+    const Rows left = CompanyDatabase().Query(R"(SELECT DISTINCT "table" FROM pragma_foreign_key_check)");
     for (const Values& table : left) EXPECT_TRUE(table[0].ToText().endsWith(u"Payments"));
     bill.SaveWhole();
     sale.SaveWhole();
@@ -1437,12 +1437,13 @@ TEST_F(CompanyFileTest, InvoicesAndOrdersThatARepairHasLostCanBeEnteredAgain) {
 TEST_F(CompanyFileTest, LinesThatAnOlderRepairHasLeftGoWithTheNextOne) {
     const auto count = [](const char* table) {
         return CompanyDatabase()
-            .QueryValue(QStringLiteral("SELECT count(*) FROM \"%1\"").arg(QLatin1String(table)))
+            .QueryValue(QStringLiteral(R"(SELECT count(*) FROM "%1")").arg(QLatin1String(table)))
             .ToInt();
     };
     const qint64 payments = count("AP JC Payments");
     ASSERT_GT(payments, 0);
-    CompanyDatabase().ExecuteScript(QStringLiteral("PRAGMA foreign_keys = OFF; DELETE FROM \"AP Invoices\""));
+    CompanyDatabase().ExecuteScript(QStringLiteral(R"(PRAGMA foreign_keys = OFF; )"
+                                                   R"(DELETE FROM "AP Invoices")"));
     const QString report = RepairCompany().Report;
     EXPECT_TRUE(report.contains(u"left of them in AP Lines is deleted")) << qPrintable(report);
     Open();
@@ -1457,16 +1458,16 @@ TEST_F(CompanyFileTest, BooksWithADamagedBeginningOrDefinitionAreRepairedWholeAt
         for (const Values& table : CompanyDatabase().Query(
                  QStringLiteral("SELECT name FROM sqlite_master WHERE type = 'table' AND name <> ''")))
             count += CompanyDatabase()
-                         .QueryValue(QStringLiteral("SELECT count(*) FROM \"%1\"").arg(table[0].ToText()))
+                         .QueryValue(QStringLiteral(R"(SELECT count(*) FROM "%1")").arg(table[0].ToText()))
                          .ToInt();
         return count;
     };
     const qint64 all = records();
-    CompanyDatabase().ExecuteScript(QStringLiteral("CREATE TABLE \"\"(Evil)"));
+    CompanyDatabase().ExecuteScript(QStringLiteral(R"(CREATE TABLE ""(Evil))"));
     EndSession();
     const QString books = InData("TW002.MDB");
     const QByteArray sound = Content(books);
-    const qsizetype checks = sound.indexOf("CREATE TABLE \"AP Checks\"");
+    const qsizetype checks = sound.indexOf(R"(CREATE TABLE "AP Checks")");
     const struct {
         const char* What;
         qsizetype Place;
@@ -1482,7 +1483,7 @@ TEST_F(CompanyFileTest, BooksWithADamagedBeginningOrDefinitionAreRepairedWholeAt
         {"number of rows in a page", sound.indexOf("Lift, two weeks") / 4096 * 4096 + 4, "\x01"},
         {"kind of a column", sound.indexOf("NOCASE", checks), "M"},
         {"name of a column", sound.indexOf("Cleared", checks), "X"},
-        {"name of a table", sound.indexOf("CREATE TABLE \"GL Postings\"") + 14, "X"},
+        {"name of a table", sound.indexOf(R"(CREATE TABLE "GL Postings")") + 14, "X"},
     };
     for (const auto& [what, place, bytes] : cases) {
         SCOPED_TRACE(what);
@@ -1529,17 +1530,15 @@ TEST_F(CompanyFileTest, ASectorThatReadsAsOnesGivesNoAccountWrongBalances) {
 }
 
 TEST_F(CompanyFileTest, RepairKeepsAllRowsThatCanBeReadAndNothingElse) {
-    const QString countMonths = QStringLiteral("SELECT count(*) FROM \"Invoice Months\""),
+    const QString countMonths = QStringLiteral(R"(SELECT count(*) FROM "Invoice Months")"),
                   books = InData("TW002.MDB"), original = InData("original");
     const qint64 months = CompanyDatabase().QueryValue(countMonths).ToInt();
     ASSERT_GT(months, 0);
     CompanyDatabase().ExecuteScript(QStringLiteral(
-        "DROP TABLE \"Invoice Months\";"
-        "CREATE TRIGGER Evil AFTER INSERT ON \"JC Projects\" BEGIN DELETE FROM \"GL Accounts\"; END;"
-        "DELETE FROM \"JC Projects\";"
-        "WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 20000)"
-        "INSERT INTO \"JC Projects\"(Project, Name)"
-        "SELECT i, 'row ' || i || hex(zeroblob(CASE WHEN i % 500 THEN 40 ELSE 5000 END)) FROM n;"));
+        R"(DROP TABLE "Invoice Months";CREATE TRIGGER Evil AFTER INSERT ON "JC Projects" )"
+        R"(BEGIN DELETE FROM "GL Accounts"; END;DELETE FROM "JC Projects";WITH RECURSIVE n(i) AS (SELECT 1 )"
+        R"(UNION ALL SELECT i + 1 FROM n WHERE i < 20000)INSERT INTO "JC Projects"(Project, Name)SELECT i, )"
+        R"('row ' || i || hex(zeroblob(CASE WHEN i % 500 THEN 40 ELSE 5000 END)) FROM n;)"));
     const qint64 root =
         CompanyDatabase()
             .QueryValue(QStringLiteral("SELECT rootpage FROM sqlite_master WHERE name = 'JC Projects'"))
@@ -1581,15 +1580,15 @@ TEST_F(CompanyFileTest, RepairKeepsAllRowsThatCanBeReadAndNothingElse) {
         EXPECT_GE(rebuilt.QueryValue(countMonths).ToInt(), months) << "an older file was not completed";
         rebuilt.Attach(original, "original");
         const qint64 left =
-            rebuilt.QueryValue(QStringLiteral("SELECT count(*) FROM main.\"JC Projects\"")).ToInt();
+            rebuilt.QueryValue(QStringLiteral(R"(SELECT count(*) FROM main."JC Projects")")).ToInt();
         EXPECT_GT(left, damaged.Least);
         EXPECT_LT(left, 20000);
         for (const Values& table : rebuilt.Query(QStringLiteral(
                  "SELECT name FROM original.sqlite_master WHERE type = 'table' AND name NOT IN "
                  "('Locks', 'sqlite_sequence')")))
             EXPECT_TRUE(rebuilt
-                            .QueryValue(QStringLiteral("SELECT * FROM main.\"%1\" EXCEPT SELECT * FROM "
-                                                       "original.\"%1\"")
+                            .QueryValue(QStringLiteral(R"(SELECT * FROM main."%1" )"
+                                                       R"(EXCEPT SELECT * FROM original."%1")")
                                             .arg(table[0].ToText()))
                             .IsNull())
                 << qPrintable(table[0].ToText());

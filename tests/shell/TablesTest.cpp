@@ -57,7 +57,7 @@ TEST(Tables, AnOlderCompanyBeginsItsInvoiceMonthsByTheDatesOnFile) {
     payment.Amount = 100_usd;
     invoice.SaveWhole();
 
-    company.Execute(QStringLiteral("DROP TABLE \"Invoice Months\""));
+    company.Execute(QStringLiteral(R"(DROP TABLE "Invoice Months")"));
     CompanyLayout().Upgrade(company);
     QStringList months;
     clsInvoiceMonth row(company);
@@ -99,7 +99,7 @@ TEST(Tables, AnOlderCompanyKnowsInWhichMonthsItsInvoicesWereEntered) {
         month.Invoiced = posted.Invoiced;
         ASSERT_TRUE(month.Save());
     }
-    company.Execute(QStringLiteral("ALTER TABLE \"Invoice Months\" DROP COLUMN Entered"));
+    company.Execute(QStringLiteral(R"(ALTER TABLE "Invoice Months" DROP COLUMN Entered)"));
     CompanyLayout().Upgrade(company);
     EXPECT_EQ(MonthsOfEntry(company), u"AP CORRECTED 9|AP MOVED 11|AR PAID AHEAD 10");
 }
@@ -143,14 +143,13 @@ TEST(Tables, ChecksOfAnOlderCompanyKeepTheirItemsAndAccountsFromTheUpgradeOn) {
         ASSERT_TRUE(taken.Save());
     }
     for (const char* column :
-         {"PR Deduction detail\" DROP COLUMN \"Function",
-          "PR Deduction detail\" DROP COLUMN "
-          "\"Taxable",
-          "PR Deduction detail\" DROP COLUMN \"Add to tax",
-          "PR Deduction detail\" DROP COLUMN \"Wages taxable", "PR Deductions\" DROP COLUMN \"First process",
-          "PR Time card header\" DROP COLUMN \"Undistributed GL expense",
-          "PR Time card header\" DROP COLUMN \"Distributed GL expense"})
-        company.Execute(QStringLiteral("ALTER TABLE \"%1\"").arg(QLatin1String(column)));
+         {R"(PR Deduction detail" DROP COLUMN "Function)", R"(PR Deduction detail" DROP COLUMN "Taxable)",
+          R"(PR Deduction detail" DROP COLUMN "Add to tax)",
+          R"(PR Deduction detail" DROP COLUMN "Wages taxable)",
+          R"(PR Deductions" DROP COLUMN "First process)",
+          R"(PR Time card header" DROP COLUMN "Undistributed GL expense)",
+          R"(PR Time card header" DROP COLUMN "Distributed GL expense)"})
+        company.Execute(QStringLiteral(R"(ALTER TABLE "%1")").arg(QLatin1String(column)));
     CompanyLayout().Upgrade(company);
     ASSERT_TRUE(taken.Read("=", "1", 2, "HEALTH"));
     EXPECT_EQ(taken.Func(), u"MD");
@@ -161,7 +160,7 @@ TEST(Tables, ChecksOfAnOlderCompanyKeepTheirItemsAndAccountsFromTheUpgradeOn) {
     EXPECT_EQ(item.FirstProcess(), 2);
     taken.WagesTaxable = Taxes::All;
     ASSERT_TRUE(taken.Save());
-    company.Execute(QStringLiteral("DROP TABLE \"Invoice Months\""));
+    company.Execute(QStringLiteral(R"(DROP TABLE "Invoice Months")"));
     CompanyLayout().Upgrade(company);
     ASSERT_TRUE(taken.Read("=", "1", 2, "HEALTH"));
     EXPECT_EQ(taken.WagesTaxable(), Taxes::All) << "the next change of the layout replaced what is kept";
@@ -184,7 +183,7 @@ TEST(Tables, WhatEarlierStatementsLeftOutOfABankAccountStaysOut) {
     account.Name = "Checking";
     account.StatementStartDate = QDate(2010, 9, 1);
     ASSERT_TRUE(account.Save());
-    company.Execute(QStringLiteral("ALTER TABLE \"Bank account\" DROP COLUMN \"Invoices from\""));
+    company.Execute(QStringLiteral(R"(ALTER TABLE "Bank account" DROP COLUMN "Invoices from")"));
     CompanyLayout().Upgrade(company);
     ASSERT_TRUE(account.Read("=", "Checking"));
     EXPECT_EQ(account.InvoicesFrom(), QDate(2010, 9, 1));
@@ -200,7 +199,7 @@ TEST(Tables, WhatTheProgramNoLongerKeepsGoesWithTheUpgrade) {
     run.Process = 2;
     ASSERT_TRUE(run.Save());
     company.Execute(QStringLiteral(
-        "ALTER TABLE \"PR History\" ADD COLUMN \"Days to payday\" TEXT NOT NULL DEFAULT '7 8 7'"));
+        R"(ALTER TABLE "PR History" ADD COLUMN "Days to payday" TEXT NOT NULL DEFAULT '7 8 7')"));
     CompanyLayout().Upgrade(company);
     EXPECT_TRUE(CompanyLayout().Matches(company));
     EXPECT_TRUE(run.Read("=", 2));

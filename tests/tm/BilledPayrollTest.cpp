@@ -18,8 +18,8 @@ protected:
         Work("2", {{"200", 10}});
         ASSERT_TRUE(clsPRCalculation().CalculatePayroll(Run));
         CompanyDatabase().Execute(
-            QStringLiteral("UPDATE \"PR Time card header\" SET \"Check\" = ? + Employee, \"Check date\" = "
-                           "'2010-09-15' WHERE Process = ?"),
+            QStringLiteral(R"(UPDATE "PR Time card header" )"
+                           R"(SET "Check" = ? + Employee, "Check date" = '2010-09-15' WHERE Process = ?)"),
             {firstCheck, Run.Process()});
         ASSERT_TRUE(ConfirmPayrollChecks(Run, firstCheck + 3));
     }

@@ -71,7 +71,7 @@ protected:
         if (!invoice.Read("=", "12", number, clsARInvoice::PendingCopy)) return {};
         QStringList text{invoice.Amount().ToText(), invoice.SalesTax().ToText()};
         for (const Values& row : CompanyDatabase().Query(
-                 "SELECT Description, Per FROM \"AR InvoiceLines\" WHERE InvoiceNumber = ? ORDER BY Line",
+                 R"(SELECT Description, Per FROM "AR InvoiceLines" WHERE InvoiceNumber = ? ORDER BY Line)",
                  {invoice.Invoice()}))
             text << row[0].ToText() + u' ' + row[1].ToMoney().ToText();
         return text.join(u'|');

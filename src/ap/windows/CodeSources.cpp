@@ -9,8 +9,8 @@ static const CodeSource vendors(
         if (!context.Unpaid) return clsAPVendor().List();
         CodeList unpaid;
         for (const Values& row : CompanyDatabase().Query(
-                 QStringLiteral("SELECT Vendor, Name FROM \"AP Vendors\" WHERE Vendor IN (SELECT Vendor FROM "
-                                "\"AP Invoices\" WHERE Type = 1 AND Paid = 0) ORDER BY Vendor")))
+                 QStringLiteral(R"(SELECT Vendor, Name FROM "AP Vendors" WHERE Vendor IN (SELECT Vendor )"
+                                R"(FROM "AP Invoices" WHERE Type = 1 AND Paid = 0) ORDER BY Vendor)")))
             unpaid.append({row[0].ToText(), row[1].ToText()});
         return unpaid;
     },

@@ -38,7 +38,7 @@ void frmAPEditChecks::Load() {
     const auto isUnprocessed = [](const clsAPCheck& row) {
         return !row.Vendor().isEmpty() && !row.Amount() &&
                !CompanyDatabase()
-                    .QueryValue("SELECT count(*) FROM \"AP Payments\" WHERE \"Check\" = ? AND Type = 1",
+                    .QueryValue(R"(SELECT count(*) FROM "AP Payments" WHERE "Check" = ? AND Type = 1)",
                                 {row.Check()})
                     .ToInt();
     };

@@ -447,7 +447,7 @@ bool frmAPInvoice::SaveEntry() {
     if (!LinesAreOnFile(
             Lines, Job, Category,
             CompanyDatabase().Query(
-                QStringLiteral("SELECT Job, Category FROM \"AP Lines\" WHERE Vendor = ? AND Invoice = ?"),
+                QStringLiteral(R"(SELECT Job, Category FROM "AP Lines" WHERE Vendor = ? AND Invoice = ?)"),
                 {Invoice.Vendor(), Invoice.Invoice()})))
         return false;
     FollowSign();

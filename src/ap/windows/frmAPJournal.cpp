@@ -69,7 +69,7 @@ private:
             chosen &= {QStringLiteral("v.Type = ?"), {Material.IsChecked() ? "M" : "S"}};
         for (const Range& range : Ranges)
             if (!range.Dates.IsAll())
-                chosen &= {QStringLiteral("i.\"%1\" BETWEEN ? AND ?").arg(QLatin1String(range.Column)),
+                chosen &= {QStringLiteral(R"(i."%1" BETWEEN ? AND ?)").arg(QLatin1String(range.Column)),
                            {range.Dates.From(), range.Dates.To()}};
         if (!ShowsLines()) return chosen;
         chosen &= RangeListToSQL(QStringLiteral("l.Job"), Jobs.List(), 6);

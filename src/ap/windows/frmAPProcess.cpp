@@ -12,7 +12,7 @@
 frmAPProcess::frmAPProcess() : Window(QStringLiteral("Accounts Payable Process Invoices")) {
     StartPostingDate(Date, Warning, {}, [this] {
         ShowOtherMonths(*this, Months,
-                        "SELECT \"Invoice date\" FROM \"AP Invoices\" WHERE Type = 0 AND Operation = '0'",
+                        R"(SELECT "Invoice date" FROM "AP Invoices" WHERE Type = 0 AND Operation = '0')",
                         Date.Date());
     });
     btnOK = Button("btnOK", QStringLiteral("OK"), [this] { Process(); });

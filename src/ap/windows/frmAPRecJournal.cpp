@@ -104,11 +104,10 @@ private:
         const SqlCondition jobs =
             RangeListToSQL(QStringLiteral("Job"), IsDetailed() ? Jobs.List() : QString(), 6);
         if (!jobs.Text.isEmpty())
-            chosen &=
-                {QStringLiteral("(Owner, Invoice) IN (SELECT Vendor, Invoice FROM main.\"AP Lines\" WHERE "
-                                "Type = 1 AND %1)")
-                     .arg(jobs.Text),
-                 jobs.Bound};
+            chosen &= {QStringLiteral(R"((Owner, Invoice) IN (SELECT Vendor, Invoice )"
+                                      R"(FROM main."AP Lines" WHERE Type = 1 AND %1))")
+                           .arg(jobs.Text),
+                       jobs.Bound};
 
         clsReport report;
         InitReport(report, !IsDetailed()       ? QStringLiteral("aprjsum.rpt")
@@ -119,8 +118,8 @@ private:
         report.Notes = NoteOnOlderBooks("AP", end);
         if (Lines.IsChecked()) {
             SqlCondition listed{
-                QStringLiteral("i.Type = 1 AND (i.Vendor, i.Invoice) IN (SELECT Owner, Invoice "
-                               "FROM \"%1\".\"Open Invoices\")")
+                QStringLiteral(R"(i.Type = 1 AND (i.Vendor, i.Invoice) IN (SELECT Owner, Invoice )"
+                               R"(FROM "%1"."Open Invoices"))")
                     .arg(QString::fromUtf8(open.Schema())),
                 {}};
             listed &= RangeListToSQL(QStringLiteral("l.Job"), Jobs.List(), 6);

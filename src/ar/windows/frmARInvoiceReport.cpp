@@ -101,9 +101,9 @@ bool frmARInvoiceReport::SelectInvoices(clsReport& report) {
     };
     if (isAll) {
         const QString query = QStringLiteral(
-            "SELECT CustomerID, InvoiceNumber, %1 FROM \"AR Invoices\" i WHERE Processed = 1 AND "
-            "(%1 OR EXISTS (SELECT 1 FROM \"AR Invoices\" p WHERE p.CustomerID = i.CustomerID AND "
-            "p.InvoiceNumber = i.InvoiceNumber AND p.Processed = 0))");
+            R"(SELECT CustomerID, InvoiceNumber, %1 FROM "AR Invoices" i WHERE Processed = 1 )"
+            R"(AND (%1 OR EXISTS (SELECT 1 FROM "AR Invoices" p WHERE p.CustomerID = i.CustomerID )"
+            R"(AND p.InvoiceNumber = i.InvoiceNumber AND p.Processed = 0)))");
         for (const Values& row : CompanyDatabase().Query(query.arg(QLatin1String(IsContractRetainage)))) {
             const QString customer = row[0].ToText(), number = row[1].ToText();
             if (!KeyInRangeList(Customers.List(), customer, 6)) continue;

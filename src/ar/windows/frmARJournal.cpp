@@ -30,8 +30,8 @@ void PrintJournal(bool isSummary, const QString& customers, const QString& jobs,
         if (jobs.isEmpty())
             chosen = {};
         else
-            chosen.Text = QStringLiteral("(Owner, Invoice) IN (SELECT CustomerID, InvoiceNumber FROM "
-                                         "main.\"AR Invoices\" WHERE %1)")
+            chosen.Text = QStringLiteral(R"((Owner, Invoice) IN (SELECT CustomerID, InvoiceNumber )"
+                                         R"(FROM main."AR Invoices" WHERE %1))")
                               .arg(chosen.Text);
         chosen &= RangeListToSQL(QStringLiteral("Owner"), customers, 6);
         FillARReportDetail(detail, report.WorkTable<clsOpenInvoice>(), chosen, until);

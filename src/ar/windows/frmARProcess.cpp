@@ -26,7 +26,7 @@ frmARProcess::frmARProcess() : Window(QStringLiteral("Accounts Receivable Proces
 void frmARProcess::FollowDate() {
     ShowPostingNotice(Status, Date.Date());
     ShowOtherMonths(*this, Months,
-                    "SELECT InvoiceDate FROM \"AR Invoices\" WHERE Processed = 0 AND Operation = 0",
+                    R"(SELECT InvoiceDate FROM "AR Invoices" WHERE Processed = 0 AND Operation = 0)",
                     Date.Date());
 }
 

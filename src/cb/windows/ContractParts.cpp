@@ -14,9 +14,9 @@ static const CodeSource contracts(Codes::Contracts, [](const CodeContext& contex
     const SqlCondition ofCustomers = RangeListToSQL(QStringLiteral("CustomerID"), context.Customer, 6);
     CodeList found;
     for (const Values& row : CompanyDatabase().Query(
-             QStringLiteral("SELECT ContractID, CASE COUNT(*) WHEN 1 THEN Description ELSE "
-                            "GROUP_CONCAT(TRIM(CustomerID) || ': ' || Description, '; ') END "
-                            "FROM \"CB Information\" %1 GROUP BY ContractID ORDER BY ContractID")
+             QStringLiteral(R"(SELECT ContractID, CASE COUNT(*) WHEN 1 THEN Description )"
+                            R"(ELSE GROUP_CONCAT(TRIM(CustomerID) || ': ' || Description, '; ') END )"
+                            R"(FROM "CB Information" %1 GROUP BY ContractID ORDER BY ContractID)")
                  .arg(ofCustomers.Text.isEmpty() ? QString() : QStringLiteral("WHERE ") + ofCustomers.Text),
              ofCustomers.Bound))
         found.append({row[0].ToText(), row[1].ToText()});
@@ -27,7 +27,7 @@ static const CodeSource customers(Codes::Customers, CodeContext::CB, [](const Co
     CodeList found;
     clsARCustomer customer;
     for (const Values& row :
-         CompanyDatabase().Query("SELECT DISTINCT CustomerID FROM \"CB Information\" ORDER BY CustomerID"))
+         CompanyDatabase().Query(R"(SELECT DISTINCT CustomerID FROM "CB Information" ORDER BY CustomerID)"))
         found.append({row[0].ToText(), customer.Read("=", row[0].ToText()) ? customer.Name() : QString()});
     return found;
 });

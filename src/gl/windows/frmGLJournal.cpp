@@ -17,8 +17,8 @@ namespace {
 int PickJournalPosting() {
     QList<QStringList> rows;
     for (const Values& row : CompanyDatabase().Query(
-             QStringLiteral("SELECT \"Posting date\", Account, Amount, Description, Reference, Key FROM "
-                            "\"GL Postings\" WHERE Source = 'GJ' ORDER BY Key")))
+             QStringLiteral(R"(SELECT "Posting date", Account, Amount, Description, Reference, Key )"
+                            R"(FROM "GL Postings" WHERE Source = 'GJ' ORDER BY Key)")))
         rows << QStringList{DateText(row[0].ToDate()), row[1].ToText(), row[2].ToMoney().ToText(),
                             row[3].ToText(),           row[4].ToText(), row[5].ToText()};
     return PickRow(QStringLiteral("General Ledger Pick List"),

@@ -18,8 +18,8 @@ QString LaterMonths() {
     const QDate open = ControlInfo().EarliestGLPostingDate();
     QStringList months;
     for (const Values& row : CompanyDatabase().Query(
-             QStringLiteral("SELECT min(\"Posting date\") FROM \"GL Postings\" WHERE \"Posting date\" >= ? "
-                            "GROUP BY substr(\"Posting date\", 1, 7) ORDER BY 1"),
+             QStringLiteral(R"(SELECT min("Posting date") FROM "GL Postings" WHERE "Posting date" >= ? )"
+                            R"(GROUP BY substr("Posting date", 1, 7) ORDER BY 1)"),
              {open.addMonths(1)}))
         months << MonthText(row[0].ToDate());
     if (months.isEmpty()) return {};

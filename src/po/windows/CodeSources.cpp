@@ -30,8 +30,8 @@ static const CodeSource resolutions = Remarks(Codes::Resolutions, clsPORemarks::
 static const CodeSource orders(Codes::PurchaseOrders, [](const CodeContext& context) {
     CodeList found;
     for (const Values& row : CompanyDatabase().Query(
-             QStringLiteral("SELECT Number, Description FROM \"PO Pending\" WHERE CASE ? WHEN 1 THEN %1 "
-                            "WHEN 2 THEN %2 ELSE 1 END ORDER BY Number")
+             QStringLiteral(R"(SELECT Number, Description FROM "PO Pending" WHERE CASE ? WHEN 1 THEN %1 )"
+                            R"(WHEN 2 THEN %2 ELSE 1 END ORDER BY Number)")
                  .arg(clsPOPending::Waiting, clsPOPending::Issued),
              {context.WhatPO}))
         found.append({row[0].ToText(), row[1].ToText()});
@@ -49,27 +49,26 @@ static CodeList Listed(const char* sql) {
 // There only the vendors that have orders.
 static const CodeSource vendors(Codes::Vendors, CodeContext::PO, [](const CodeContext&) {
     return Listed(
-        "SELECT p.Vendor, coalesce(v.Name, '') FROM (SELECT DISTINCT Vendor FROM \"PO Pending\") AS p "
-        "LEFT JOIN \"AP Vendors\" AS v ON v.Vendor = p.Vendor ORDER BY p.Vendor");
+        R"(SELECT p.Vendor, coalesce(v.Name, '') FROM (SELECT DISTINCT Vendor FROM "PO Pending") AS p )"
+        R"(LEFT JOIN "AP Vendors" AS v ON v.Vendor = p.Vendor ORDER BY p.Vendor)");
 });
 
 // And only the jobs.
 static const CodeSource jobs(Codes::Jobs, CodeContext::PO, [](const CodeContext&) {
-    return Listed("SELECT p.Job, coalesce(j.Name, '') FROM (SELECT DISTINCT Job FROM \"PO Pending\") AS p "
-                  "LEFT JOIN \"JC Jobs\" AS j ON j.Job = p.Job ORDER BY p.Job");
+    return Listed(R"(SELECT p.Job, coalesce(j.Name, '') FROM (SELECT DISTINCT Job FROM "PO Pending") AS p )"
+                  R"(LEFT JOIN "JC Jobs" AS j ON j.Job = p.Job ORDER BY p.Job)");
 });
 
 static const CodeSource buyers(Codes::Buyers, [](const CodeContext&) {
-    return Listed("SELECT trim(Buyer) AS Name, '' FROM \"PO Pending\" WHERE Name <> '' GROUP BY Name COLLATE "
-                  "NOCASE ORDER BY Name COLLATE NOCASE");
+    return Listed(R"(SELECT trim(Buyer) AS Name, '' FROM "PO Pending" )"
+                  R"(WHERE Name <> '' GROUP BY Name COLLATE NOCASE ORDER BY Name COLLATE NOCASE)");
 });
 static const CodeSource userTags(Codes::UserTags, [](const CodeContext&) {
-    return Listed(
-        "SELECT trim(\"User Tag\") AS Tag, '' FROM \"PO Master Catalog\" WHERE Tag <> '' GROUP BY Tag "
-        "COLLATE NOCASE ORDER BY Tag COLLATE NOCASE");
+    return Listed(R"(SELECT trim("User Tag") AS Tag, '' FROM "PO Master Catalog" )"
+                  R"(WHERE Tag <> '' GROUP BY Tag COLLATE NOCASE ORDER BY Tag COLLATE NOCASE)");
 });
 // Those of all divisions; an item that several have counts once.
 static const CodeSource items(Codes::Items, [](const CodeContext&) {
-    return Listed("SELECT \"Item Code\", min(Name) FROM \"PO Master Catalog\" GROUP BY \"Item Code\" "
-                  "ORDER BY \"Item Code\"");
+    return Listed(R"(SELECT "Item Code", min(Name) FROM "PO Master Catalog" GROUP BY "Item Code" )"
+                  R"(ORDER BY "Item Code")");
 });

@@ -63,8 +63,8 @@ void frmPRTimeCard::ShowPayroll() {
 bool frmPRTimeCard::SaveEntry() {
     return LinesAreOnFile(
                Lines, Job, Category,
-               CompanyDatabase().Query(QStringLiteral("SELECT Job, Category FROM \"PR Time Card Detail\" "
-                                                      "WHERE Employee = ? AND Process = ?"),
+               CompanyDatabase().Query(QStringLiteral(R"(SELECT Job, Category FROM "PR Time Card Detail" )"
+                                                      R"(WHERE Employee = ? AND Process = ?)"),
                                        {Card.Employee(), clsPRTimeCardHeader::Waiting})) &&
            Card.SaveTyped(windowTitle());
 }

@@ -125,7 +125,7 @@ void Database::Open(const QString& path, Mode mode) {
     const int flags = onlyReads ? SQLITE_OPEN_READONLY
                                 : SQLITE_OPEN_READWRITE | (mode == Create || memory ? SQLITE_OPEN_CREATE : 0);
     MindCommitMarks();
-    MindSharedFolders();
+    if (!memory) MindSharedFolders(fileName);
     const int code = sqlite3_open_v2(fileName.toUtf8().constData(), &handle, flags, nullptr);
     if (code != SQLITE_OK) {
         const DatabaseError problem = Problem(code);
@@ -410,6 +410,7 @@ void Database::Attach(const QString& path, const QByteArray& schema) {
     if (path != InMemory() && !QFileInfo::exists(found)) // SQLite would make an empty file
         throw DatabaseError(SQLITE_CANTOPEN,
                             QStringLiteral("%1 does not exist.").arg(QDir::toNativeSeparators(path)));
+    if (path != InMemory()) MindSharedFolders(found);
     if (reading) reading->End();
     ++SchemaStamp;
     bool attached = false;

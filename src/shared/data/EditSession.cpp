@@ -125,7 +125,7 @@ int EditSession::AddTable(const EditedRows& part) {
         table->Keys << int(table->Columns.indexOf(Quoted(column)));
         if (!table->Inherited[table->Keys.last()]) table->OwnKey = table->Keys.last();
     }
-    data.Execute(QStringLiteral("CREATE TABLE %1(\"loaded row\" INTEGER PRIMARY KEY, %2 COLLATE NOCASE)")
+    data.Execute(QStringLiteral(R"(CREATE TABLE %1("loaded row" INTEGER PRIMARY KEY, %2 COLLATE NOCASE))")
                      .arg(table->Original, table->Columns.join(QStringLiteral(" COLLATE NOCASE, "))));
     QStringList keys;
     for (int column : std::as_const(table->Keys)) keys << table->Columns[column];
@@ -175,7 +175,7 @@ void EditSession::RemoveGone(int number, const QSet<Bookmark>& mine) {
             HasChildren(number, known))
             continue;
         data.Execute(QStringLiteral("DELETE FROM %1 WHERE rowid = ?").arg(table.Name), {known});
-        data.Execute(QStringLiteral("DELETE FROM %1 WHERE \"loaded row\" = ?").arg(table.Original), {known});
+        data.Execute(QStringLiteral(R"(DELETE FROM %1 WHERE "loaded row" = ?)").arg(table.Original), {known});
     }
 }
 
@@ -206,7 +206,7 @@ bool EditSession::FindParents(int number, Values& row) {
         QStringList columns;
         for (int column : link.Columns) columns << table.Columns[column];
         const Rows key = data.Query(
-            QStringLiteral("SELECT %1 FROM %2 WHERE rowid = (SELECT \"loaded row\" FROM %3 WHERE %4)")
+            QStringLiteral(R"(SELECT %1 FROM %2 WHERE rowid = (SELECT "loaded row" FROM %3 WHERE %4))")
                 .arg(columns.join(u','), parent.Name, parent.Original, table.LinkCondition(link)),
             Table::Pick(inCompany, link.Columns));
         if (key.IsEmpty()) return false;
@@ -220,7 +220,7 @@ bool EditSession::FindParents(int number, Values& row) {
 bool EditSession::Take(int number, const Values& row, const QSet<Bookmark>& mine) {
     const Table& table = *tables[size_t(number)];
     const Rows known = data.Query(
-        QStringLiteral("SELECT %1 FROM %2 WHERE \"loaded row\" = ?").arg(table.ColumnList(), table.Original),
+        QStringLiteral(R"(SELECT %1 FROM %2 WHERE "loaded row" = ?)").arg(table.ColumnList(), table.Original),
         {row[0]});
     const Values now = row.mid(1);
     if (!known.IsEmpty() && known[0] == now) return true;
@@ -234,7 +234,7 @@ bool EditSession::Take(int number, const Values& row, const QSet<Bookmark>& mine
                 QStringLiteral("UPDATE %1 SET %2 = %2 + ? - ? WHERE rowid = ?").arg(table.Name, name),
                 {now[column], known[0][column], row[0]});
             data.Execute(
-                QStringLiteral("UPDATE %1 SET %2 = ? WHERE \"loaded row\" = ?").arg(table.Original, name),
+                QStringLiteral(R"(UPDATE %1 SET %2 = ? WHERE "loaded row" = ?)").arg(table.Original, name),
                 {now[column], row[0]});
         }
         return true;
@@ -272,7 +272,7 @@ bool EditSession::Knows(const Record& record) {
     const int number = TableNumber(record.Table());
     if (number < 0) return false;
     const Table& table = *tables[size_t(number)];
-    return !data.QueryValue(QStringLiteral("SELECT 1 FROM %1 WHERE \"loaded row\" = ? AND %2")
+    return !data.QueryValue(QStringLiteral(R"(SELECT 1 FROM %1 WHERE "loaded row" = ? AND %2)")
                                 .arg(table.Original, table.Condition(table.Keys)),
                             Values{record.BookMark()} + record.StoredKey())
                 .IsNull();
@@ -296,7 +296,7 @@ std::vector<EditSession::Changes> EditSession::Compare() {
             joins += QStringLiteral(" LEFT JOIN %1 p%2 ON %3 LEFT JOIN %4 q%2 ON %5")
                          .arg(parent.Name, QString::number(i), now.join(QStringLiteral(" AND ")),
                               parent.Original, before.join(QStringLiteral(" AND ")));
-            moved << QStringLiteral("p%1.rowid IS NOT q%1.\"loaded row\"").arg(i);
+            moved << QStringLiteral(R"(p%1.rowid IS NOT q%1."loaded row")").arg(i);
         }
         differences = moved;
         for (int i = 0; i < table.Columns.size(); ++i)
@@ -304,7 +304,7 @@ std::vector<EditSession::Changes> EditSession::Compare() {
                 differences << QStringLiteral("t.%1 IS NOT o.%1 COLLATE BINARY").arg(table.Columns[i]);
         const Rows changed = data.Query(
             QStringLiteral(
-                "SELECT t.rowid, %1, %2%3 FROM %4 t JOIN %5 o ON o.\"loaded row\" = t.rowid%6 WHERE %7")
+                R"(SELECT t.rowid, %1, %2%3 FROM %4 t JOIN %5 o ON o."loaded row" = t.rowid%6 WHERE %7)")
                 .arg(table.ColumnList(QStringLiteral("t.")), table.ColumnList(QStringLiteral("o.")),
                      moved.isEmpty() ? QString() : u',' + moved.join(u','), table.Name, table.Original, joins,
                      differences.join(QStringLiteral(" OR "))));
@@ -323,14 +323,15 @@ std::vector<EditSession::Changes> EditSession::Compare() {
             changes.Changed << change;
         }
         for (const Values& row :
-             data.Query(QStringLiteral("SELECT * FROM %1 WHERE \"loaded row\" NOT IN (SELECT rowid FROM %2)")
+             data.Query(QStringLiteral(R"(SELECT * FROM %1 WHERE "loaded row" NOT IN (SELECT rowid FROM %2))")
                             .arg(table.Original, table.Name))) {
             changes.Deleted << Change{row[0].ToInt(), row.mid(1), {}, {}};
             changes.Gone.insert(row[0].ToInt());
         }
-        for (const Values& row : data.Query(
-                 QStringLiteral("SELECT rowid, %1 FROM %2 WHERE rowid NOT IN (SELECT \"loaded row\" FROM %3)")
-                     .arg(table.ColumnList(), table.Name, table.Original)))
+        for (const Values& row :
+             data.Query(QStringLiteral(R"(SELECT rowid, %1 )"
+                                       R"(FROM %2 WHERE rowid NOT IN (SELECT "loaded row" FROM %3))")
+                            .arg(table.ColumnList(), table.Name, table.Original)))
             changes.Added << Change{row[0].ToInt(), {}, row.mid(1), {}};
     }
     return result;
@@ -363,7 +364,7 @@ QStringList EditSession::Conflicts(const std::vector<Changes>& changes) {
             for (const Table::Link& link : table.Links) { // the parents that they go to
                 const Table& parent = *tables[size_t(link.Parent)];
                 const Rows loaded = data.Query(
-                    QStringLiteral("SELECT * FROM %1 WHERE \"loaded row\" = (SELECT rowid FROM %2 WHERE %3)")
+                    QStringLiteral(R"(SELECT * FROM %1 WHERE "loaded row" = (SELECT rowid FROM %2 WHERE %3))")
                         .arg(parent.Original, parent.Name, table.LinkCondition(link)),
                     Table::Pick(change.Now, link.Columns));
                 if (!loaded.IsEmpty() &&
@@ -453,7 +454,7 @@ Bookmark EditSession::CreatedMeanwhile(int number, const Values& row) {
         QStringLiteral("SELECT rowid FROM %1 WHERE %2").arg(table.Name, table.Condition(table.Keys)),
         Table::Pick(row, table.Keys));
     const bool wasLoaded =
-        !data.QueryValue(QStringLiteral("SELECT 1 FROM %1 WHERE \"loaded row\" = ?").arg(table.Original),
+        !data.QueryValue(QStringLiteral(R"(SELECT 1 FROM %1 WHERE "loaded row" = ?)").arg(table.Original),
                          {found})
              .IsNull();
     return wasLoaded ? 0 : found.ToInt();

@@ -187,7 +187,7 @@ void LayoutSet::CopyRows(Database& from, const QByteArray& attached,
     Transaction transaction(from);
     for (const auto& [table, common] : CommonColumns(from, from, target)) {
         const QString columns = u'"' + common.join(QStringLiteral("\",\"")) + u'"';
-        from.Execute(QStringLiteral("INSERT INTO \"%1\".%2(%3) SELECT %3 FROM main.%2")
+        from.Execute(QStringLiteral(R"(INSERT INTO "%1".%2(%3) SELECT %3 FROM main.%2)")
                          .arg(target, Quoted(table), columns));
         step();
     }
@@ -195,7 +195,7 @@ void LayoutSet::CopyRows(Database& from, const QByteArray& attached,
         const std::unique_ptr<Record> record = makers[number](from);
         const QString table = QString::fromUtf8(record->Table());
         if (!from.HasTable(table))
-            from.Execute(QStringLiteral("INSERT INTO \"%1\".%2(%3) ")
+            from.Execute(QStringLiteral(R"(INSERT INTO "%1".%2(%3) )")
                              .arg(target, Quoted(table), record->ColumnList()) +
                          QString::fromUtf8(firstRows).replace(QStringLiteral("%1"), target));
         step();
@@ -215,9 +215,9 @@ void LayoutSet::CopyRows(Database& from, const QByteArray& attached,
     // Numbers once given away stay taken, also those of deleted rows.
     if (from.HasTable(QStringLiteral("sqlite_sequence")) &&
         from.HasTable(QStringLiteral("sqlite_sequence"), attached)) {
-        from.Execute(QStringLiteral("DELETE FROM \"%1\".sqlite_sequence").arg(target));
-        from.Execute(QStringLiteral("INSERT INTO \"%1\".sqlite_sequence(name, seq) SELECT name, seq FROM "
-                                    "main.sqlite_sequence")
+        from.Execute(QStringLiteral(R"(DELETE FROM "%1".sqlite_sequence)").arg(target));
+        from.Execute(QStringLiteral(R"(INSERT INTO "%1".sqlite_sequence(name, seq) )"
+                                    R"(SELECT name, seq FROM main.sqlite_sequence)")
                          .arg(target));
     }
     transaction.Commit();

@@ -3,6 +3,8 @@
 #include "shared/data/Files.h"
 #include <QByteArray>
 #include <QDeadlineTimer>
+#include <QDir>
+#include <QFileInfo>
 #include <QtEndian>
 #include <cerrno>
 #include <cstdarg>
@@ -185,7 +187,7 @@ int OpenJournal(const char* name) {
 int Connections() {
     static int file = -1; // stays open, since each lock and each page asks
     char text[1000] = "";
-    if (file < 0) file = realOpen("/proc/fs/cifs/Stats", O_RDONLY | O_CLOEXEC, 0);
+    if (file < 0) file = open("/proc/fs/cifs/Stats", O_RDONLY | O_CLOEXEC);
     if (file < 0 || pread(file, text, sizeof text - 1, 0) < 0) return 0;
     const char* counted = strstr(text, " session "); // "2 session 4 share reconnects"
     while (counted && counted > text && isdigit(counted[-1])) --counted;
@@ -573,12 +575,25 @@ int Control(int file, int command, ...) {
     return realControl(file, command, lock);
 }
 
-template <class Call> void Replace(const char* name, Call*& real, Call* ours) {
+template <class Call> bool Replace(const char* name, Call*& real, Call* ours) {
     sqlite3_vfs* system = sqlite3_vfs_find("unix");
     const sqlite3_syscall_ptr former = system->xGetSystemCall(system, name);
-    if (!former) return; // it is built to use another one
+    if (!former) return false;
     real = reinterpret_cast<Call*>(former);
-    system->xSetSystemCall(system, name, reinterpret_cast<sqlite3_syscall_ptr>(ours));
+    return system->xSetSystemCall(system, name, reinterpret_cast<sqlite3_syscall_ptr>(ours)) == SQLITE_OK;
+}
+
+// All or none: they need each other.
+bool ReplaceAll() {
+    const bool writes = Replace("pwrite64", realWrite, Write); // SQLite is built to use one of the two
+    const bool isWhole = (Replace("pwrite", realWrite, Write) || writes) && Replace("open", realOpen, Open) &&
+                         Replace("close", realClose, Close) && Replace("fcntl", realControl, Control) &&
+                         Replace("stat", realStat, Stat) && Replace("fstat", realFileStat, FileStat) &&
+                         Replace("unlink", realUnlink, Unlink) &&
+                         Replace("ftruncate", realTruncate, Truncate);
+    sqlite3_vfs* system = sqlite3_vfs_find("unix");
+    if (!isWhole) system->xSetSystemCall(system, nullptr, nullptr); // all as they were
+    return isWhole;
 }
 
 // As Linux has it, whatever was asked for: NFS 4 ignores "nolock".
@@ -655,15 +670,14 @@ QString WayTo(const QString& folder) {
     return mount.Has("nolease") ? QString() : LeasedSMB;
 }
 
-void MindSharedFolders() {
-    if (realControl) return;
-    Replace("open", realOpen, Open);
-    Replace("close", realClose, Close);
-    Replace("fcntl", realControl, Control);
-    Replace("stat", realStat, Stat);
-    Replace("fstat", realFileStat, FileStat);
-    Replace("unlink", realUnlink, Unlink);
-    Replace("pwrite64", realWrite, Write);
-    Replace("pwrite", realWrite, Write);
-    Replace("ftruncate", realTruncate, Truncate);
+void MindSharedFolders(const QString& file) {
+    static const bool areMinded = ReplaceAll();
+    const QString folder = QFileInfo(file).absolutePath();
+    if (areMinded || !QFileInfo::exists(folder) || IsOnOwnDisk(folder)) return;
+    throw DatabaseError(
+        SQLITE_CANTOPEN,
+        QStringLiteral("%1 is in a shared folder, where this computer can't save safely since SQLite was "
+                       "updated to %2.\n\nPlease have the administrator put back the former version "
+                       "(package libsqlite3-0).")
+            .arg(QDir::toNativeSeparators(file), QLatin1String(sqlite3_libversion())));
 }

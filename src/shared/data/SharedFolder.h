@@ -12,7 +12,10 @@
 // - For up to a minute a computer remembers that there was no journal. Half of a save that was cut short would be read
 //   then, and written over. So a journal stays there when its save has ended, empty, and its length is asked for anew
 //   at each read.
-void MindSharedFolders(); // before any file is opened
+//
+// Called before a database is opened. Throws when it lies in such a folder and SQLite, which Linux updates, lacks a call that
+// is replaced for this.
+void MindSharedFolders(const QString& file);
 
 inline int SecondsForTheRest = 4; // how long half a save stays
 // On the computer's own disk one from before this moment is undone at once: nobody else was at work then, and what a program

@@ -349,7 +349,7 @@ bool frmControlInfo::MayChangePurchasingYear() {
     if (!stored.Read() || PurchasingYear->Number() <= stored.CurrentPurchasingYear() ||
         CompanyDatabase()
             .QueryValue(
-                QStringLiteral("SELECT 1 FROM \"AP Vendors\" WHERE \"Purchases this year\" <> 0 LIMIT 1"))
+                QStringLiteral(R"(SELECT 1 FROM "AP Vendors" WHERE "Purchases this year" <> 0 LIMIT 1)"))
             .IsNull() ||
         AskCarefully(
             QStringLiteral("What the vendors were paid in %1 will count for %2, and be missing from the "

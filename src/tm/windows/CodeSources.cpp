@@ -11,7 +11,7 @@ template <class RecordClass> static CodeList Named(const char* column, const cha
     CodeList found;
     RecordClass record;
     for (const Values& row :
-         CompanyDatabase().Query(QStringLiteral("SELECT DISTINCT %1 FROM \"%2\" ORDER BY %1")
+         CompanyDatabase().Query(QStringLiteral(R"(SELECT DISTINCT %1 FROM "%2" ORDER BY %1)")
                                      .arg(QLatin1String(column), QLatin1String(table))))
         found.append({row[0].ToText(), record.Read("=", row[0].ToText()) ? record.Name() : QString()});
     return found;
@@ -28,7 +28,7 @@ static const CodeSource invoices(Codes::Invoices, CodeContext::TM, [](const Code
     const SqlCondition ofCustomers = RangeListToSQL(QStringLiteral("Customer"), context.Customer, 6);
     CodeList found;
     for (const Values& row : CompanyDatabase().Query(
-             QStringLiteral("SELECT Invoice, Description FROM \"TM Invoice\" %1 ORDER BY Invoice")
+             QStringLiteral(R"(SELECT Invoice, Description FROM "TM Invoice" %1 ORDER BY Invoice)")
                  .arg(ofCustomers.Text.isEmpty() ? QString() : QStringLiteral("WHERE ") + ofCustomers.Text),
              ofCustomers.Bound))
         found.append({row[0].ToText(), row[1].ToText()});

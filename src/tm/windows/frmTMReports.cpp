@@ -200,8 +200,8 @@ private:
         chosen &= RangeListToSQL(QStringLiteral("Customer"), Customers.List(), 6);
         QStringList shared;
         for (const Values& row : CompanyDatabase().Query(
-                 QStringLiteral("SELECT trim(Invoice) || ': ' || group_concat(trim(Customer), ', ') FROM "
-                                "\"TM Invoice\" WHERE %1 GROUP BY Invoice HAVING count(*) > 1")
+                 QStringLiteral(R"(SELECT trim(Invoice) || ': ' || group_concat(trim(Customer), ', ') )"
+                                R"(FROM "TM Invoice" WHERE %1 GROUP BY Invoice HAVING count(*) > 1)")
                      .arg(chosen.Text),
                  chosen.Bound))
             shared << row[0].ToText();

@@ -34,7 +34,7 @@ TEST_F(CheckRunWindow, MarkedInvoicesBecomeChecks) {
     Bill("ACE", "101", {{250_usd}});
     Bill("BOB", "77", {{1250.50_usd, "1"}}, 25_usd);
     Bill("BOB", "78", {{80_usd}});
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"GL Accounts\" SET Name = 'First National Bank'"));
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "GL Accounts" SET Name = 'First National Bank')"));
     ReportTray tray;
     const auto open = [] {
         EXPECT_TRUE(ConditionOf(QStringLiteral("mnuAPChecksByRange")));
@@ -104,7 +104,7 @@ TEST_F(CheckRunWindow, UnsoundRunsAreRefused) {
     EXPECT_EQ(Shown(window, "fldNextCheck"), u"1000");
     User.Expect("Did you intend to set it to a lower number?", AnswerYes);
     User.Expect("10100 is not a valid GL posting account.", AnswerOK);
-    CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Accounts\" WHERE Account = 10100"));
+    CompanyDatabase().Execute(QStringLiteral(R"(DELETE FROM "GL Accounts" WHERE Account = 10100)"));
     Click(window, "btnOK");
     TypeIn(window, "fldDate", "083110");
     Press(Qt::Key_Tab);

@@ -137,7 +137,7 @@ TEST_F(CheckWindows, ACorrectedDateLeavesAMarkThatOthersHaveSetMeanwhile) {
 }
 
 TEST_F(CheckWindows, WhatTheBankHasClearedIsNotPrintedAgain) {
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"AP Checks\" SET Printed = 1, Cleared = 1"));
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "AP Checks" SET Printed = 1, Cleared = 1)"));
     auto& window = OpenWindow<frmAPEditChecks>();
     Settle();
     auto& grid = Find<EntryGrid>(window, "Grid1");

@@ -131,7 +131,7 @@ TEST_F(InvoiceRunWindow, WhatTheLedgerCouldNotTakeYetKeepsItsDateOverNight) {
 
 TEST_F(InvoiceRunWindow, WhatMayNotBePostedIsRefusedAndALaterMonthWaits) {
     Wait("10", "0", 100_usd, {}, "", 1050);
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"GL Accounts\" SET Name = 'First National Bank'"));
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "GL Accounts" SET Name = 'First National Bank')"));
     ReportTray tray;
     auto& window = OpenRun();
     TypeIn(window, "dcDate", "083110");

@@ -36,7 +36,7 @@ protected:
 
 TEST_F(PrintChecksTest, SelectedChecksPrintInTheirOrderAndTheirOverflowFollows) {
     for (int check : {1000, 999, 1001, 998}) AddCheck(check, check == 1000 ? "ACE" : "BOB", 15406.30_usd);
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"AP Checks\" SET Cleared = 1 WHERE \"Check\" = 998"));
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "AP Checks" SET Cleared = 1 WHERE "Check" = 998)"));
     AddPaidInvoices(14);
     ReportTray tray;
     auto& window = OpenWindow<frmAPPrintChecks>();

@@ -16,8 +16,8 @@ protected:
         AddAccount(50100, "D", 0_usd);
         AddAccount(52000, "D", 0_usd);
         PayablesSettings().YearEndOffered = true;
-        CompanyDatabase().Execute(QStringLiteral("UPDATE \"AP Vendors\" SET Name = 'Acme Lumber & Supply' "
-                                                 "WHERE Vendor = 'ACE'"));
+        CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "AP Vendors" SET Name = 'Acme Lumber & Supply' )"
+                                                 R"(WHERE Vendor = 'ACE')"));
     }
     static void Keys(std::initializer_list<const char*> texts) {
         for (const char* text : texts) {
@@ -34,7 +34,7 @@ TEST_F(QuickCheckWindow, AVendorIsPaidOnTheSpot) {
     Bill("ACE", "100", {{600_usd, "200"}, {400_usd, "200"}}, 20_usd);
     Bill("ACE", "101", {{250_usd}}, 5_usd, QDate(2010, 9, 1));
     for (const char* vendor : {"ACE", "BOB"}) AddInvoice(vendor, "102", clsAPInvoice::Pending);
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"AP Invoices\" SET Operation = '0'"));
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "AP Invoices" SET Operation = '0')"));
     ReportTray tray;
     auto& window = OpenWindow<frmAPManualCheck>();
     Settle();
@@ -78,7 +78,7 @@ TEST_F(QuickCheckWindow, ACheckThatIsRecordedIsNotWrittenAgainWhateverFailsThen)
     Settle();
     TypeIn(*window, "fldPayee", "acm");
     Keys({"", "600", "", "y"});
-    bob.StandsStillAfter("SELECT count(*) FROM \"AP Checks\"");
+    bob.StandsStillAfter(R"(SELECT count(*) FROM "AP Checks")");
     User.Expect("Print this check now?", AnswerNo);
     User.Expect(InUse + QStringLiteral("\n\n") + WorkIsSaved, AnswerCancel);
     Click(*window, "btnProcess");
@@ -141,7 +141,7 @@ TEST_F(QuickCheckWindow, ATypedPaymentOpensTheLinesOfANewInvoice) {
 
 TEST_F(QuickCheckWindow, VendorsOfOneNameAreToldApart) {
     Bill("BOB", "100", {{100_usd}});
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"AP Vendors\" SET Name = 'Smith'"));
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "AP Vendors" SET Name = 'Smith')"));
     auto& window = OpenWindow<frmAPManualCheck>();
     Settle();
     TypeIn(window, "fldPayee", "smi");
@@ -174,8 +174,9 @@ TEST_F(QuickCheckWindow, AWholeCodeComesBeforeTheBeginningOfAName) {
 
 TEST_F(QuickCheckWindow, APayeeWithoutUnpaidInvoicesIsCompletedToo) {
     Bill("ACE", "100", {{100_usd}});
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"AP Vendors\" SET Name = iif(Vendor = 'BOB', 'City "
-                                             "Builders', 'Bobcat Rentals')"));
+    CompanyDatabase().Execute(
+        QStringLiteral(R"(UPDATE "AP Vendors" )"
+                       R"(SET Name = iif(Vendor = 'BOB', 'City Builders', 'Bobcat Rentals'))"));
     auto& window = OpenWindow<frmAPManualCheck>();
     Settle();
     for (const char* typed : {"City B", "bob"}) { // his code, and not the beginning of the other's name
@@ -190,7 +191,7 @@ TEST_F(QuickCheckWindow, APayeeWithoutUnpaidInvoicesIsCompletedToo) {
 TEST_F(QuickCheckWindow, TheAccountShownIsTheOneThatPays) {
     AddAccount(10200, "D", 0_usd);
     CompanyDatabase().Execute(
-        QStringLiteral("UPDATE \"GL Accounts\" SET Name = 'First National Bank ' || Account"));
+        QStringLiteral(R"(UPDATE "GL Accounts" SET Name = 'First National Bank ' || Account)"));
     Bill("BOB", "100", {{100_usd}});
     auto& window = OpenWindow<frmAPManualCheck>();
     Settle();

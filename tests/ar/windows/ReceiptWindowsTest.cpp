@@ -34,7 +34,7 @@ protected:
     }
     static bool IsCustomerFree() {
         return CompanyDatabase()
-            .QueryValue(QStringLiteral("SELECT 1 FROM Locks WHERE \"Function\" = 'M02S2F02B'"))
+            .QueryValue(QStringLiteral(R"(SELECT 1 FROM Locks WHERE "Function" = 'M02S2F02B')"))
             .IsNull();
     }
 
@@ -54,7 +54,7 @@ TEST_F(ReceiptWindowsTest, AReceiptThatIsRecordedIsNotEnteredAgainWhateverFailsT
     Press(Qt::Key_Tab);
     Type("90");
     Press(Qt::Key_Return);
-    bob.StandsStillAfter("SELECT count(*) FROM \"AR Receipts\"");
+    bob.StandsStillAfter(R"(SELECT count(*) FROM "AR Receipts")");
     User.Expect(InUse + QStringLiteral("\n\n") + WorkIsSaved, AnswerCancel);
     Click(*window, "btnProcess");
     EXPECT_FALSE(window);
@@ -144,7 +144,7 @@ TEST_F(ReceiptWindowsTest, TheCodeOfACustomerWhoOwesNothingIsNotCompletedToAnoth
 TEST_F(ReceiptWindowsTest, WhoOwesIsToldApartFromSomebodyOfTheSameName) {
     AddCustomer("13");
     CompanyDatabase().Execute(
-        QStringLiteral("UPDATE \"AR Customers\" SET Name = 'Smith' WHERE Name <> 'Customer 12'"));
+        QStringLiteral(R"(UPDATE "AR Customers" SET Name = 'Smith' WHERE Name <> 'Customer 12')"));
     auto& window = OpenWindow<frmARReceipt>(QDate(2010, 3, 15));
     TypeIn(window, "dcCustomer", "13");
     User.Expect("Smith (13) has no open invoice");

@@ -144,7 +144,7 @@ TEST_F(BankWindowsTest, TheNextStatementCanBeginWhateverFailsAfterOneIsSaved) {
     Click(accounts, "btnBegin");
     auto& window = OpenWindow<frmBankReconciliation>(nullptr);
     Click(window, "btnClear");
-    bob.StandsStillAfter("SELECT count(*) FROM \"Bank account\" WHERE \"Opening balance\" = 7000000");
+    bob.StandsStillAfter(R"(SELECT count(*) FROM "Bank account" WHERE "Opening balance" = 7000000)");
     User.Expect(InUse + QStringLiteral("\n\n") + WorkIsSaved, AnswerCancel);
     Click(window, "btnOK");
     EXPECT_EQ(OpenWindows().size(), 1);
@@ -158,7 +158,7 @@ TEST_F(BankWindowsTest, TheNextStatementCanBeginWhateverFailsAfterOneIsSaved) {
 
 TEST_F(BankWindowsTest, AnEntryThatWasTakenOffTheListComesBack) {
     Post("GJ", 10100, 70_usd, {2010, 8, 31}, "Deposit in transit");
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"GL Postings\" SET Cleared = 2"));
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "GL Postings" SET Cleared = 2)"));
     auto& accounts = OpenWindow<frmBankPrep>();
     for (const auto& [field, text] : {std::pair{"fldChargeAccount", "51500"},
                                       {"fldInterestAccount", "30900"},
@@ -253,7 +253,7 @@ TEST_F(BankWindowsTest, AnAccountThatWasForAllChecksIsPayrollsWhenItHasItsCash) 
     ControlInfo().PayrollCashAccount = 10200;
     ControlInfo().Save();
     MakeBankAccounts();
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"Bank account\" SET AP = 1, PR = 1"));
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "Bank account" SET AP = 1, PR = 1)"));
     auto& accounts = OpenWindow<frmBankPrep>();
     EXPECT_TRUE(Find<QAbstractButton>(accounts, "optAP").isChecked());
     ClickCell(List(accounts, "lstAccounts"), 1, 0);

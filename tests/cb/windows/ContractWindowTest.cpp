@@ -350,9 +350,9 @@ TEST_F(ContractWindowTest, WhatWasCutOffARequestIsBilledAgainAsTheMessageSays) {
     const auto sum = [](const char* sql) {
         return CompanyDatabase().QueryValue(QString::fromLatin1(sql)).ToMoney();
     };
-    EXPECT_EQ(sum("SELECT sum(Amount) FROM \"AR Invoices\""), 10000_usd);
-    EXPECT_EQ(sum("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = 30100"), 10000_usd);
-    EXPECT_EQ(sum("SELECT sum(Amount) FROM \"GL Postings\" WHERE Account = 12000"), 10000_usd);
+    EXPECT_EQ(sum(R"(SELECT sum(Amount) FROM "AR Invoices")"), 10000_usd);
+    EXPECT_EQ(sum(R"(SELECT sum(Amount) FROM "GL Postings" WHERE Account = 30100)"), 10000_usd);
+    EXPECT_EQ(sum(R"(SELECT sum(Amount) FROM "GL Postings" WHERE Account = 12000)"), 10000_usd);
     ReportTray tray;
     clsReport report;
     InitReport(report, QStringLiteral("jcinvpl.rpt"));

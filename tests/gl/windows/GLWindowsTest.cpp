@@ -318,7 +318,7 @@ TEST_F(GLWindowsTest, TheJournalReadsNothingBetweenTwoSidesOfAnEntry) {
     frmGLJournal& window = OpenWindow<frmGLJournal>();
     TypeIn(window, "fldAccount", "10100");
     TypeIn(window, "fldAmount", "100");
-    bob.StandsStillAfter("SELECT count(*) FROM \"GL Postings\"");
+    bob.StandsStillAfter(R"(SELECT count(*) FROM "GL Postings")");
     PressAlt(Qt::Key_S);
     EXPECT_EQ(Shown(window, "txtProof"), u"$100.00");
     User.Expect(InUse, AnswerRetry, [&] { bob.Ends(); });

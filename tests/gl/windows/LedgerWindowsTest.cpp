@@ -15,7 +15,8 @@ protected:
         AddAccount(40100, "D", 0_usd);
         AddAccount(20100, "C", 0_usd);
         for (int number : {10100, 20100, 40100})
-            CompanyDatabase().Execute(QStringLiteral("UPDATE \"GL Accounts\" SET Name = ? WHERE Account = ?"),
+            CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "GL Accounts" )"
+                                                     R"(SET Name = ? WHERE Account = ?)"),
                                       {QStringLiteral("Account %1").arg(number), number});
     }
     // Closes September with a batch of its own and opens October.
@@ -31,11 +32,11 @@ protected:
             ASSERT_TRUE(ProcessGLPostings(2, 0, 0, 2));
             if (date.month() == 9)
                 CompanyDatabase().Execute(
-                    QStringLiteral("UPDATE \"GL Accounts\" SET \"1st Previous Month\" = \"Current Month\""));
+                    QStringLiteral(R"(UPDATE "GL Accounts" SET "1st Previous Month" = "Current Month")"));
         }
         // Typed for August; an entry of September has brought it again.
         CompanyDatabase().Execute(QStringLiteral(
-            "UPDATE \"GL Accounts\" SET \"2nd Previous Month\" = 5000000 WHERE Account = 20100"));
+            R"(UPDATE "GL Accounts" SET "2nd Previous Month" = 5000000 WHERE Account = 20100)"));
     }
     QWidget& OpenFrom(const char* command) {
         CommandOf(QString::fromLatin1(command))();
@@ -125,7 +126,7 @@ TEST_F(LedgerWindowsTest, DetailAndBatchesReadTheArchivesOfAMonthOrARange) {
     months.Choose(0, 0);
     Find<RangeButton>(detail, "btnAccounts").SetList({});
     CompanyDatabase().Execute(
-        QStringLiteral("UPDATE \"Control Information\" SET \"Currently open month\" = 11"));
+        QStringLiteral(R"(UPDATE "Control Information" SET "Currently open month" = 11)"));
     Click(detail, "btnPreview");
     EXPECT_EQ(months.Newest(), 1);
     EXPECT_TRUE(HasLine("Includes postings from October 2010\n") && HasLine("Beginning balance 500.00"))
@@ -139,7 +140,7 @@ TEST_F(LedgerWindowsTest, TheWizardMergesTheCopiesThatTheUserChooses) {
         const QString copy = Folder.filePath(QString::fromLatin1(folder) + QStringLiteral("/Sep10-1.mdb"));
         QDir(Folder.path()).mkpath(QString::fromLatin1(folder));
         ASSERT_TRUE(QFile::copy(primary, copy));
-        Database(copy).Execute(QStringLiteral("UPDATE \"GL Postings\" SET Reference = ?"), {folder});
+        Database(copy).Execute(QStringLiteral(R"(UPDATE "GL Postings" SET Reference = ?)"), {folder});
     }
     auto& window = OpenWindow<frmGLMerge>();
     window.SearchIn = QStringList{Folder.path()};

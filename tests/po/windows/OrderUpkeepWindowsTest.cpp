@@ -112,7 +112,7 @@ TEST_F(OrderUpkeepWindowsTest, OrdersAreNotRepricedAgainWhateverFailsAfterThat) 
     const QPointer<QWidget> window = &Opened("mnuPORepricePendings");
     TypeIn(*window, "fldTaxRate", "5");
     BusyColleague bob;
-    bob.StandsStillAfter("SELECT max(\"Tax Rate\") = 5 FROM \"PO Revisions\"");
+    bob.StandsStillAfter(R"(SELECT max("Tax Rate") = 5 FROM "PO Revisions")");
     User.Expect("so all will be repriced.", AnswerYes);
     User.Expect(InUse + QStringLiteral("\n\n") + WorkIsSaved, AnswerCancel);
     Click(*window, "btnReprice");

@@ -52,9 +52,8 @@ TEST_F(CalculateWindowTest, AClerkCalculatesTheWeek) {
         Click(accounts, "btnOK");
     });
     Click(window, "btnAccounts");
-    CompanyDatabase().Execute(QStringLiteral("INSERT INTO \"PR State Tax\" (State, \"SUT Employer rate\", "
-                                             "\"SUT Employer cutoff\") VALUES ('TX', 2, "
-                                             "90000000)"));
+    CompanyDatabase().Execute(QStringLiteral(R"(INSERT INTO "PR State Tax" (State, "SUT Employer rate", )"
+                                             R"("SUT Employer cutoff") VALUES ('TX', 2, 90000000))"));
     clsPRDeduction item;
     item.Deduction = "DUES";
     item.Name = "Union dues";
@@ -74,7 +73,7 @@ TEST_F(CalculateWindowTest, AClerkCalculatesTheWeek) {
     User.Expect(
         "Unemployment tax of TX: no account\n\nPlease enter them in the menu Payroll under \"State Tax\".");
     Click(window, "btnCalculate");
-    CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"PR State Tax\""));
+    CompanyDatabase().Execute(QStringLiteral(R"(DELETE FROM "PR State Tax")"));
     Picture(window, "calculate");
     EXPECT_FALSE(Find(window, "txtWaiting").isVisible());
     User.Expect("There is no State Tax Information for TX");
@@ -112,7 +111,7 @@ TEST_F(CalculateWindowTest, WhatFailsOnceThePayrollIsCalculatedIsToldWithThat) {
     SetPayrollPeriod({2010, 9, 17}, {2010, 9, 4}, {2010, 9, 10});
     BusyColleague bob;
     const QPointer<Window> window = &OpenWindow<frmPRCalculate>();
-    bob.StandsStillAfter("SELECT count(*) FROM \"PR Time card header\"");
+    bob.StandsStillAfter(R"(SELECT count(*) FROM "PR Time card header")");
     User.Expect(InUse + QStringLiteral("\n\n") + WorkIsSaved, AnswerCancel);
     Click(*window, "btnCalculate");
     EXPECT_FALSE(window);

@@ -262,7 +262,7 @@ TEST_F(EmployeeWindow, WhatCannotBeReadIsNotOpen) {
     auto& window = OpenWindow<frmPREmployee>();
     for (const char* table : {"PR Employees", "PR Reviews"}) {
         const auto rename = [](const QString& from, const QString& to) {
-            CompanyDatabase().Execute(QStringLiteral("ALTER TABLE \"%1\" RENAME TO \"%2\"").arg(from, to));
+            CompanyDatabase().Execute(QStringLiteral(R"(ALTER TABLE "%1" RENAME TO "%2")").arg(from, to));
         };
         const QString name = QString::fromLatin1(table);
         rename(name, QStringLiteral("gone"));

@@ -34,7 +34,7 @@ protected:
 
     // One of 500.00, up to the last page, where "Finished" does what was chosen
     frmPRManualCheck& EnterCheck(const char* choice) {
-        CompanyDatabase().Execute(QStringLiteral("INSERT INTO \"PR State Tax\" (State) VALUES ('TX')"));
+        CompanyDatabase().Execute(QStringLiteral(R"(INSERT INTO "PR State Tax" (State) VALUES ('TX'))"));
         frmPRManualCheck& window = OpenWindow<frmPRManualCheck>();
         TypeIn(window, "fldCheck", "7001");
         TypeIn(window, "fldPayee", "2");
@@ -51,7 +51,7 @@ protected:
 } // namespace
 
 TEST_F(HandwrittenCheckWindowTest, APayrollWhoseChecksAreNotPrintedIsTakenBackIfWanted) {
-    CompanyDatabase().Execute(QStringLiteral("INSERT INTO \"PR State Tax\" (State) VALUES ('TX')"));
+    CompanyDatabase().Execute(QStringLiteral(R"(INSERT INTO "PR State Tax" (State) VALUES ('TX'))"));
     clsGLAccount bank;
     bank.AddNew();
     bank.Account = 10150;
@@ -101,7 +101,7 @@ TEST_F(HandwrittenCheckWindowTest, APayrollWhoseChecksAreNotPrintedIsTakenBackIf
 }
 
 TEST_F(HandwrittenCheckWindowTest, TheCardThatWaitsAndTheSalaryAreTold) {
-    CompanyDatabase().Execute(QStringLiteral("INSERT INTO \"PR State Tax\" (State) VALUES ('TX')"));
+    CompanyDatabase().Execute(QStringLiteral(R"(INSERT INTO "PR State Tax" (State) VALUES ('TX'))"));
     for (const char* employee : {"1", "2"}) TypeTimeCard(employee, {{"", 40}});
     ReportTray printer;
     frmPRManualCheck& window = OpenWindow<frmPRManualCheck>();
@@ -265,7 +265,7 @@ TEST_F(HandwrittenCheckWindowTest, AnEmployeeWhoseTaxesWereCorrectedMeanwhileIsP
     employee.Read("=", "2");
     employee.WorkingState = "CA";
     ASSERT_TRUE(employee.Save());
-    CompanyDatabase().Execute(QStringLiteral("INSERT INTO \"PR State Tax\" (State) VALUES ('CA')"));
+    CompanyDatabase().Execute(QStringLiteral(R"(INSERT INTO "PR State Tax" (State) VALUES ('CA'))"));
     frmPRManualCheck& window = OpenWindow<frmPRManualCheck>();
     TypeIn(window, "fldCheck", "7001");
     TypeIn(window, "fldPayee", "2");
@@ -319,7 +319,7 @@ TEST_F(HandwrittenCheckWindowTest, WhatCouldNotBeFinishedIsFinishedLater) {
 TEST_F(HandwrittenCheckWindowTest, TheWindowKnowsTheCheckThatItHasJustStoredWithoutReadingIt) {
     const ReportTray printer;
     BusyColleague bob;
-    bob.StandsStillAfter("SELECT count(*) FROM \"PR History\"");
+    bob.StandsStillAfter(R"(SELECT count(*) FROM "PR History")");
     frmPRManualCheck& window = EnterCheck("optReach1"); // in payroll only
     User.Expect(InUse, AnswerCancel, [&] { bob.Ends(); });
     Click(window, "btnNext"); // to print it
@@ -334,7 +334,7 @@ TEST_F(HandwrittenCheckWindowTest, WhatFailsOnceItIsRecordedIsToldWithThat) {
     const ReportTray printer;
     BusyColleague bob;
     frmPRManualCheck& window = EnterCheck("chkPrint");
-    bob.StandsStillAfter("SELECT max(\"Starting check\") FROM \"PR History\"");
+    bob.StandsStillAfter(R"(SELECT max("Starting check") FROM "PR History")");
     User.Expect(InUse + QStringLiteral("\n\n") + WorkIsSaved, AnswerCancel);
     Click(window, "btnNext");
     EXPECT_TRUE(OpenWindows().isEmpty());

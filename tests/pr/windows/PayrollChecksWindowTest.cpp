@@ -208,10 +208,10 @@ TEST_F(PayrollChecksWindowTest, WhoWouldGetAnotherCheckIsNamedBeforePrinting) {
     ASSERT_TRUE(clsPRCalculation().CalculatePayroll(Run));
     TypeTimeCard("1", {{"", 30}});
     EXPECT_TRUE(named("printchecks-none").contains(u"Ann Miller 1, Ann Miller 2, Ann Miller 3."));
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Employees\" SET \"Pay rate\" = 0"));
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "PR Employees" SET "Pay rate" = 0)"));
     EXPECT_TRUE(TextOf(OpenWindow<frmPRPrintChecks>(), "txtNoChecks").startsWith(u"Nobody gets a check"));
     Click(*OpenWindows().first(), "btnCancel");
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Employees\" SET \"Pay rate\" = 10000000"));
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "PR Employees" SET "Pay rate" = 10000000)"));
     Run.EmployeeParse = "1-3";
     ASSERT_TRUE(clsPRCalculation().CalculatePayroll(Run));
     EXPECT_EQ(named("printchecks-again"), u"");
@@ -221,9 +221,9 @@ TEST_F(PayrollChecksWindowTest, WhoWouldGetAnotherCheckIsNamedBeforePrinting) {
     for (const int people : {5, 60}) {
         for (; last < people; ++last) AddEmployee(QByteArray::number(last + 1).constData(), "S", 1000_usd);
         Run.EmployeeParse = QString();
-        CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Employees\" SET \"Pay rate\" = 10000000"));
+        CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "PR Employees" SET "Pay rate" = 10000000)"));
         ASSERT_TRUE(clsPRCalculation().CalculatePayroll(Run));
-        CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Employees\" SET \"Pay rate\" = 11000000"));
+        CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "PR Employees" SET "Pay rate" = 11000000)"));
         EXPECT_EQ(named(people == 5 ? "printchecks-changed5" : "printchecks-changed60").count(u'\n'),
                   people + 1);
     }

@@ -227,9 +227,9 @@ TEST_F(PayrollReportsTest, APastQuarterShowsWhatItWasCharged) {
     EXPECT_HAS(third, "Tax at 3.703%: 296.24 Withheld from employees: 12.00 Total: 308.24");
     EXPECT_HAS(fourth, "Tax at 3.703%: 0.00 Withheld from employees: 12.00 Total: 12.00");
     CompanyDatabase().Execute(
-        QStringLiteral("UPDATE \"PR Time card header\" SET \"SUTA rate\" = 0, \"SUTA wage base\" = 0"));
+        QStringLiteral(R"(UPDATE "PR Time card header" SET "SUTA rate" = 0, "SUTA wage base" = 0)"));
     EXPECT_HAS(report({2010, 9, 30}), "Tax at 0.000%: 0.00"); // it was not set up yet
-    CompanyDatabase().Execute(QStringLiteral("UPDATE \"PR Time card header\" SET \"SUTA kept\" = 0"));
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "PR Time card header" SET "SUTA kept" = 0)"));
     EXPECT_HAS(report({2010, 9, 30}), "Tax at 5.000%: 475.00"); // as for checks that did not keep it
 }
 
@@ -420,7 +420,7 @@ TEST_F(PayrollReportsTest, ACheckByHandReachesTheCertifiedPayrollAndTheStatesRep
     Click(window, "btnNext");
     Click(window, "btnNext");
     EXPECT_EQ(
-        CompanyDatabase().QueryValue(QStringLiteral("SELECT sum(Amount) FROM \"GL Postings\"")).ToMoney(),
+        CompanyDatabase().QueryValue(QStringLiteral(R"(SELECT sum(Amount) FROM "GL Postings")")).ToMoney(),
         Money());
 
     Window& certified = Choose("mnuPRCertifiedPayroll");

@@ -43,8 +43,8 @@ protected:
         AddEmployee("22", "S", 2500_usd);
         for (const char* code : {"11", "12", "13", "21", "22"})
             clsPRDeduction().AssignDeduction(QString::fromLatin1(code), {"HEALTH", "TOOLS"});
-        CompanyDatabase().Execute(QStringLiteral(
-            "UPDATE \"PR Employees\" SET \"Pay periods\" = 24 WHERE \"Pay rate\" >= 20000000"));
+        CompanyDatabase().Execute(
+            QStringLiteral(R"(UPDATE "PR Employees" SET "Pay periods" = 24 WHERE "Pay rate" >= 20000000)"));
         SetPayrollPeriod(QDate(2010, 9, 10), QDate(2010, 9, 4), QDate(2010, 9, 10));
     }
 
@@ -121,10 +121,10 @@ protected:
     }
     static Money Sum(const char* employee, const char* figure) {
         return CompanyDatabase()
-            .QueryValue(QStringLiteral(
-                            "SELECT sum(\"%1\") FROM \"PR Time card header\" WHERE Employee = ? AND Posted")
-                            .arg(QLatin1String(figure)),
-                        {EmployeeKey(QString::fromLatin1(employee))})
+            .QueryValue(
+                QStringLiteral(R"(SELECT sum("%1") FROM "PR Time card header" WHERE Employee = ? AND Posted)")
+                    .arg(QLatin1String(figure)),
+                {EmployeeKey(QString::fromLatin1(employee))})
             .ToMoney();
     }
 
@@ -286,7 +286,7 @@ TEST_F(PayrollSeason, WhoHasASalaryIsNotPaidForAPeriodBeforeHeCame) {
     foreman.TerminationDate = QDate();
     foreman.EmploymentDate = QDate(2010, 10, 18);
     ASSERT_TRUE(foreman.Save());
-    CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"PR History\" WHERE \"Starting check\" = 0"));
+    CompanyDatabase().Execute(QStringLiteral(R"(DELETE FROM "PR History" WHERE "Starting check" = 0)"));
 
     // The date is mistyped.
     EXPECT_EQ(Pay({2010, 10, 22}, QStringLiteral("14"), {{2010, 10, 11}, {2010, 10, 17}}), "10/17/2010");
@@ -297,7 +297,7 @@ TEST_F(PayrollSeason, WhoHasASalaryIsNotPaidForAPeriodBeforeHeCame) {
 TEST_F(PayrollSeason, WhoHasASalaryIsNotPaidAfterHeHasLeft) {
     PayCrew({2010, 10, 15}, {{2010, 10, 2}, {2010, 10, 8}});
     CompanyDatabase().Execute(
-        QStringLiteral("UPDATE \"PR Employees\" SET \"Termination date\" = ? WHERE Employee IN (?, ?)"),
+        QStringLiteral(R"(UPDATE "PR Employees" SET "Termination date" = ? WHERE Employee IN (?, ?))"),
         {QDate(2010, 10, 8), EmployeeKey(QStringLiteral("12")), EmployeeKey(QStringLiteral("13"))});
     EXPECT_EQ(PayAll({2010, 10, 22}), "10/15/2010");
     EXPECT_TRUE(LeftOut.contains(u": Ann Miller 13 (termination date 10/08/2010), Ann Miller 21, Ann"));
@@ -326,7 +326,7 @@ TEST_F(PayrollSeason, APeriodThatFitsNobodyIsTheCrewsAndIsPaidOnce) {
 
 TEST_F(PayrollSeason, AMonthlyOfficeLeavesTheCrewItsWeeks) {
     CompanyDatabase().Execute(
-        QStringLiteral("UPDATE \"PR Employees\" SET \"Pay periods\" = 12 WHERE \"Pay periods\" = 24"));
+        QStringLiteral(R"(UPDATE "PR Employees" SET "Pay periods" = 12 WHERE "Pay periods" = 24)"));
     PayCrew({2010, 10, 29}, {{2010, 10, 16}, {2010, 10, 22}});
     Pay({2010, 10, 29}, QStringLiteral("21-29"), {{2010, 10, 1}, {2010, 10, 31}});
     EXPECT_EQ(PayAll({2010, 11, 5}), "10/29/2010");
@@ -343,7 +343,7 @@ TEST_F(PayrollSeason, WorkingDaysMonthsAndANewYear) {
     PayCrew({2010, 10, 22}, {{2010, 10, 11}, {2010, 10, 15}});
     EXPECT_EQ(PayCrew({2010, 10, 29}), "10/22/2010");
     CompanyDatabase().Execute(
-        QStringLiteral("UPDATE \"PR Employees\" SET \"Pay periods\" = 12 WHERE \"Pay periods\" = 24"));
+        QStringLiteral(R"(UPDATE "PR Employees" SET "Pay periods" = 12 WHERE "Pay periods" = 24)"));
     Pay({2010, 9, 30}, QStringLiteral("21-29"), {{2010, 8, 26}, {2010, 9, 25}});
     EXPECT_EQ(Pay({2010, 10, 29}, QStringLiteral("21-29")), "10/25/2010");
 
@@ -369,8 +369,8 @@ TEST_F(PayrollSeason, ABonusReachesEachEmployeeOnce) {
         QStringList amounts;
         for (const Values& row : CompanyDatabase().Query(
                  QStringLiteral(
-                     "SELECT sum(\"Amount 1\") FROM \"PR Deduction detail\" WHERE Deduction = ? GROUP "
-                     "BY Employee ORDER BY Employee"),
+                     R"(SELECT sum("Amount 1") )"
+                     R"(FROM "PR Deduction detail" WHERE Deduction = ? GROUP BY Employee ORDER BY Employee)"),
                  {DeductionKey(QStringLiteral("GIFT"))}))
             amounts << QString::number(row[0].ToMoney().ToDouble());
         return amounts.join(u' ');

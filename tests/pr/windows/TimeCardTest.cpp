@@ -185,7 +185,7 @@ TEST_F(PayrollWindowsTest, HoursSurviveWhatOthersDoMeanwhile) {
     EXPECT_EQ(Stored("1"), QStringList{"||L|60100|8.00|0.00|0.00||"});
 
     Keys({"1", "2"}); // a payroll takes it
-    CompanyDatabase().Execute("UPDATE \"PR Time card header\" SET Process = 5");
+    CompanyDatabase().Execute(R"(UPDATE "PR Time card header" SET Process = 5)");
     Click(window, "btnSave");
     clsPRTimeCardHeader card;
     ASSERT_TRUE(card.Read("=", "1", 1));
@@ -198,7 +198,7 @@ TEST_F(PayrollWindowsTest, HoursSurviveWhatOthersDoMeanwhile) {
     EXPECT_EQ(Stored("1").size(), 1);
 
     Keys({"1", "4"}); // it is paid
-    CompanyDatabase().Execute("UPDATE \"PR Time card header\" SET Process = 5, \"Check\" = 900");
+    CompanyDatabase().Execute(R"(UPDATE "PR Time card header" SET Process = 5, "Check" = 900)");
     for (const char* button : {"btnSave", "btnDelete"}) {
         if (qstrcmp(button, "btnDelete") == 0) User.Expect("Delete this time card?", AnswerYes);
         User.Expect("This time card has already been paid.");
@@ -209,7 +209,7 @@ TEST_F(PayrollWindowsTest, HoursSurviveWhatOthersDoMeanwhile) {
     Click(window, "btnCancel");
 
     type(); // the employee goes
-    CompanyDatabase().Execute("UPDATE \"PR Employees\" SET Type = 'I'");
+    CompanyDatabase().Execute(R"(UPDATE "PR Employees" SET Type = 'I')");
     User.Expect("This employee is now inactive");
     Click(window, "btnSave");
     EXPECT_EQ(card.RecordCount(), 1);
@@ -252,7 +252,7 @@ TEST_F(PayrollWindowsTest, WhoTypesACraftInVainIsToldWhatToTick) {
     User.Expect(
         "Ann Hill is not paid by craft.\nTo enter craft, day or premium hours, tick \"Variable rate\"");
     EXPECT_EQ(typeCraft(), "");
-    CompanyDatabase().Execute("UPDATE \"PR Employees\" SET \"Variable rate\" = 1");
+    CompanyDatabase().Execute(R"(UPDATE "PR Employees" SET "Variable rate" = 1)");
     EXPECT_EQ(typeCraft(), "M");
     User.Expect("Cancel this entry?", AnswerYes);
     Click(window, "btnCancel");

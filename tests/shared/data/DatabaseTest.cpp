@@ -482,3 +482,31 @@ TEST_F(DatabaseTest, ManyDifferentStatementsDoNotDisturbTheOnesInUse) {
         ASSERT_TRUE(total.Read("=", 1));
     }
 }
+
+TEST(SharedFolder, IsRefusedWhereSQLiteLacksACallWhileTheOwnDiskGoesOn) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe"); // begins anew, before any file is opened
+    const auto work = [] {
+        static sqlite3_vfs* const system = sqlite3_vfs_find("unix");
+        static const auto find = system->xGetSystemCall;
+        system->xGetSystemCall = [](sqlite3_vfs*, const char* name) {
+            return qstrcmp(name, "fstat") == 0 ? nullptr : find(system, name);
+        };
+        const QTemporaryDir folder;
+        Database own(folder.filePath("own.mdb"), Database::Create);
+        own.ExecuteScript(QStringLiteral("CREATE TABLE Books(Text); INSERT INTO Books VALUES('kept')"));
+        const auto isRefused = [](const auto& open) {
+            try {
+                open();
+            } catch (const DatabaseError& problem) {
+                return problem.Text().startsWith(u"/proc/version is in a shared folder");
+            }
+            return false;
+        };
+        const QString elsewhere = QStringLiteral("/proc/version"); // on no disk of this computer
+        const bool isSafe = isRefused([&] { Database shared(elsewhere); }) &&
+                            isRefused([&] { own.Attach(elsewhere, "archive"); }) &&
+                            own.QueryValue(QStringLiteral("SELECT Text FROM Books")).ToText() == u"kept";
+        _exit(isSafe ? 0 : 1);
+    };
+    EXPECT_EXIT(work(), testing::ExitedWithCode(0), "");
+}

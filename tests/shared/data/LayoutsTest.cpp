@@ -109,8 +109,8 @@ TEST_F(LayoutsTest, AnUpgradeThatCannotBeWholeChangesNothing) {
     ASSERT_TRUE(bill.Read("=", 1));
     EXPECT_EQ(bill.Vendor(), u"ACE");
     // A name that would end the question whether the table holds something
-    Data.ExecuteScript(QStringLiteral("CREATE TABLE \"Bills\"\" WHERE 0 --\"(Text);"
-                                      "INSERT INTO \"Bills\"\" WHERE 0 --\" VALUES('kept')"));
+    Data.ExecuteScript(QStringLiteral(R"(CREATE TABLE "Bills"" WHERE 0 --"(Text);)"
+                                      R"(INSERT INTO "Bills"" WHERE 0 --" VALUES('kept'))"));
     EXPECT_TRUE(Error([&] { Newer.Upgrade(Data); }).contains(QStringLiteral("cannot read")));
 }
 

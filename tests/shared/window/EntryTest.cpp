@@ -146,7 +146,7 @@ TEST_F(EntryTest, AKeyLocksTheBooksOnceAndNeverWhileTheProgramWaits) {
     QStringList saved;
     const auto trySaving = [&](const char* when) {
         try {
-            colleague.Execute(QStringLiteral("UPDATE \"Control Information\" SET City = 'Reno'"));
+            colleague.Execute(QStringLiteral(R"(UPDATE "Control Information" SET City = 'Reno')"));
             saved << QString::fromLatin1(when);
         } catch (const DatabaseError& problem) {
             EXPECT_TRUE(problem.IsBusy());

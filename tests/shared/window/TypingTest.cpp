@@ -731,7 +731,7 @@ TEST_F(TypingTest, AnErrorIsSaidAndWhatWasTypedStays) {
 }
 
 TEST_F(TypingTest, AWindowOpensAlsoWhereTheCompanyCannotBeRead) {
-    CompanyDatabase().Execute(QStringLiteral("DROP TABLE \"Control Information\""));
+    CompanyDatabase().Execute(QStringLiteral(R"(DROP TABLE "Control Information")"));
     User.Expect("no such table");
     EXPECT_NO_THROW(frmOrder());
 }

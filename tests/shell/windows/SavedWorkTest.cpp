@@ -31,18 +31,18 @@ struct Process {
 
 // In the demonstration company work waits for each of them.
 TEST(SavedWorkTest, IsToldTogetherWithWhatFailsAfterIt) {
-    const char* posted = "SELECT count(*) FROM \"GL Postings\" WHERE Source <> 'GJ'";
+    const char* posted = R"(SELECT count(*) FROM "GL Postings" WHERE Source <> 'GJ')";
     const Process processes[] = {
         {"mnuAPProc", {"btnOK"}, posted},
         {"mnuAPChecksByRange", {"btnPayAll", "btnOK"}, posted},
         {"mnuARProc", {"btnOK"}, posted},
         {"mnuARVoidReceipts", {"btnVoid"}, posted},
-        {"mnuCBProcess", {"btnProcess"}, "SELECT min(Processed) FROM \"CB Information\""},
-        {"mnuTMProcess", {"btnOK"}, "SELECT min(\"Is Processed\") = '1' FROM \"TM Invoice\""},
-        {"mnuPOIssuePrint", {"btnProcess"}, "SELECT min(\"Is Processed\") = '1' FROM \"PO Pending\"", false},
+        {"mnuCBProcess", {"btnProcess"}, R"(SELECT min(Processed) FROM "CB Information")"},
+        {"mnuTMProcess", {"btnOK"}, R"(SELECT min("Is Processed") = '1' FROM "TM Invoice")"},
+        {"mnuPOIssuePrint", {"btnProcess"}, R"(SELECT min("Is Processed") = '1' FROM "PO Pending")", false},
         {"mnuPRPrintChecks", {"btnNext", "btnNext", "optPrinted0", "btnNext", "btnNext"}, posted},
         {"mnuPRVoidChecks", {"btnVoid"}, posted},
-        {"mnuGLProcess", {"btnProcess"}, "SELECT count(*) = 0 FROM \"GL Postings\""}};
+        {"mnuGLProcess", {"btnProcess"}, R"(SELECT count(*) = 0 FROM "GL Postings")"}};
     for (const Process& process : processes) {
         SCOPED_TRACE(process.Item);
         const ReportTray tray;
@@ -76,7 +76,7 @@ TEST(SavedWorkTest, AnEntryThatIsSavedClosesItsWindowWhenWhatFollowsFails) {
         const QPointer<Window> window = OpenWindows().value(0);
         ASSERT_TRUE(dynamic_cast<EntryWindow&>(*window).OpenKey({QStringLiteral("101")}));
         TypeIn(*window, "fldAddress1", QStringLiteral("12 Elm Street"));
-        bob.StandsStillAfter("SELECT count(*) FROM \"PR Employees\" WHERE \"Address 1\" = '12 Elm Street'");
+        bob.StandsStillAfter(R"(SELECT count(*) FROM "PR Employees" WHERE "Address 1" = '12 Elm Street')");
         Click(*window, button);
         EXPECT_EQ(user.Told.filter(InUse + QStringLiteral("\n\n") + WorkIsSaved).size(), 1)
             << qPrintable(user.Told.join(u'\n'));

@@ -421,13 +421,13 @@ TEST_F(ShellWindowsTest, AComputerThatWasSwitchedOffKeepsNobodyOutNorOnFile) {
     Enter();
     LogInElsewhere("ann");
     CompanyDatabase().Execute(QStringLiteral(
-        "INSERT INTO Locks(\"User\", \"Function\", \"System lock\") VALUES('Ann', 'M10S0F02', 'EX')"));
+        R"(INSERT INTO Locks("User", "Function", "System lock") VALUES('Ann', 'M10S0F02', 'EX'))"));
     EndSession();
     User.Expect(QStringLiteral("User 'Ann' is working in 'Restore'.") + stopped, AnswerYes);
     Consent();
     Enter();
 
-    CompanyDatabase().ExecuteScript(QStringLiteral("DROP INDEX \"Locks By user\""));
+    CompanyDatabase().ExecuteScript(QStringLiteral(R"(DROP INDEX "Locks By user")"));
     LogInElsewhere("ann");
     LogInElsewhere("bookkeeper");
     EndSession();
@@ -799,8 +799,8 @@ TEST_F(ShellWindowsTest, ControlInformationWritesWhatWasChanged) {
 
 TEST_F(ShellWindowsTest, WhatCustomersOweFollowsToTheBankThatIsTyped) {
     Enter();
-    CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Accounts\""));
-    CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"AR Invoices\""));
+    CompanyDatabase().Execute(QStringLiteral(R"(DELETE FROM "GL Accounts")"));
+    CompanyDatabase().Execute(QStringLiteral(R"(DELETE FROM "AR Invoices")"));
     ControlInfo().Update([](clsControlInfo& information) { information.ARCashAccount = 10100; });
     clsARInvoice invoice;
     invoice.AddNew();
@@ -834,7 +834,7 @@ TEST_F(ShellWindowsTest, WhatCustomersOweFollowsToTheBankThatIsTyped) {
 
 TEST_F(ShellWindowsTest, WhatWasTypedForAMonthStaysWithItWhenAnotherIsOpened) {
     Enter();
-    CompanyDatabase().Execute(QStringLiteral("DELETE FROM \"GL Accounts\""));
+    CompanyDatabase().Execute(QStringLiteral(R"(DELETE FROM "GL Accounts")"));
     ControlInfo().Update([](clsControlInfo& information) {
         information.MayChangeGLOpenMonth = true;
         information.CurrentlyOpenMonth = 9;
@@ -1008,7 +1008,7 @@ TEST_F(ShellWindowsTest, AKeyIsTypedGivenUpAndTypedAgain) {
 TEST_F(ShellWindowsTest, ANewKeyStaysAsItWasTypedThoughOthersBeginSo) {
     Enter();
     CompanyDatabase().Execute(
-        QStringLiteral("INSERT INTO \"PO Catalog Divisions\" (Division, Name) VALUES ('PAINT', 'Paint')"));
+        QStringLiteral(R"(INSERT INTO "PO Catalog Divisions" (Division, Name) VALUES ('PAINT', 'Paint'))"));
     const struct {
         const char *Item, *Customer, *Key, *Typed;
     } cases[] = {{"mnuPRDeductions", nullptr, "fldCode", "HEAL"},
