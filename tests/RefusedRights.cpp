@@ -6,7 +6,7 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
-// These take the place of the system's own, for the libraries too.
+// The functions below take the place of the system's own, for the libraries too.
 
 static int Change(long call, long file, const void* path, mode_t rights) {
     if (!RefusedRights::Now)

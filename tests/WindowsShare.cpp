@@ -8,7 +8,7 @@
 #include <unistd.h>
 #include <utility>
 
-// These take the place of the system's own, for the libraries too.
+// The functions below take the place of the system's own, for the libraries too.
 extern "C" {
 int renameat2(int from, const char* file, int to, const char* name, unsigned flags) noexcept {
     if (WindowsShare::Now) {

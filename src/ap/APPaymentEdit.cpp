@@ -122,7 +122,8 @@ bool APPaymentEdit::MayLeaveCheck(const Payment& payment, const QString& before)
                       .arg(QString::number(payment.Check), left.ToText(), before));
 }
 
-// Such a check was written already. What was due before it was ever processed may have been paid at the counter.
+// The date of a check that was written by hand before it was entered. What was due before it was ever processed may have
+// been paid at the counter.
 QDate APPaymentEdit::ProposedDate() const {
     const QDate due = entry.Invoice.PayDate(), today = ControlInfo().SysDate();
     return entry.Invoice.Operation() == clsAPInvoice::Add && due.isValid() ? std::min(due, today) : today;

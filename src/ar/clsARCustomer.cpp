@@ -8,7 +8,7 @@ void clsARCustomer::Describe(TableLayout& layout) const {
     layout.Totals({"PurchasesLastYear", "PurchasesThisYear"});
 }
 
-// Else whoever gets the code later would be billed by them.
+// Takes his recurring invoices along: else whoever gets the code later would be billed by them.
 bool clsARCustomer::DeleteKeys(const Values& given) {
     const Value customer = Customer.Convert(AllKeys(given)[0]);
     Transaction transaction(DataFile());

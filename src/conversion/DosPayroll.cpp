@@ -187,7 +187,7 @@ public:
     explicit Deductions(const QSet<QString>& newEmployees) : newEmployees(newEmployees) {}
     void Add(const DosRecord& record, DosConversion::Notes& notes);
 
-    // Those for certain crafts. Payroll minds these only where it goes by the lines of the time card, which have the
+    // Items for certain crafts. Payroll minds crafts only where it goes by the lines of the time card, which have the
     // craft; other items count the whole pay.
     QStringList ByLine, OnWholePay;
 

@@ -103,7 +103,7 @@ void Receivables::TakePayment(const clsARInvoice& processed, const DosRecord& re
     Money amount(processed.ThisPayment());
     if (!amount) amount = record.Amount(14);
     if (processed.InvType() == clsARInvoice::CreditMemos) amount = -amount.Abs();
-    // Those of one invoice are one receipt, so that it is paid whole or not at all.
+    // All payments of one invoice are one receipt, so that it is paid whole or not at all.
     for (NewPayment& payment : Payments)
         if (payment.Customer == processed.Customer() && payment.Invoice == processed.Invoice()) {
             payment.Amount += amount;

@@ -4,7 +4,7 @@
 #include "shared/clsControlInfo.h"
 #include "shared/data/Database.h"
 
-// Also a slip: all invoices would bear it for good.
+// Whether the account is in the chart. One that isn't may be a slip, and all invoices would bear it for good.
 static bool IsInSablecrest(int account, const SablecrestFiles& files) {
     if (!files.Has(QStringLiteral("GLDAT10"))) return true;
     for (const SourceRecord& record :

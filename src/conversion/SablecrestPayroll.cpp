@@ -142,7 +142,7 @@ QString Range(const SourceRecord& record, int from) {
     return range == u"-" ? QString() : range;
 }
 
-// Those that may have been due less often than every period are noted.
+// Notes the item when it may have been due less often than every period.
 void WriteDeduction(const SourceRecord& record, const QString& code, QStringList& seldom) {
     clsPRDeduction deduction;
     deduction.AddNew();

@@ -187,7 +187,8 @@ private:
 
     // Between an account's sequences there is room for that of another company.
     static Place PlaceOf(int account, int sequence) { return {account, quint8(2 * sequence + 1)}; }
-    // That of the posting account; else below the headings of that number, and above its totals.
+    // Where another company's account stands: with the posting account of its number, else below the headings of that
+    // number, and above its totals.
     Place PlaceOfOther(int account) const {
         quint8 order = 0;
         bool isBelowTotal = false;

@@ -308,7 +308,7 @@ bool PeriodClose::ClosePeriod() {
     ControlInfo().Read();
     if (IsClosedMeanwhile()) return Say(ClosedText()), false;
     const QDate next = month.addMonths(1);
-    // It is there before the month is open, since others may post to it at once.
+    // The next month's archive is there before the month is open, since others may post to it at once.
     const bool closed =
         StartMonthArchive(next) && RunInTransaction(CompanyDatabase(), Title, [this] {
             if (const State state = Examine(); state != State::InBalance && state != State::Unchanged) {

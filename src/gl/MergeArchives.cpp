@@ -16,7 +16,7 @@ namespace fs = std::filesystem;
 fs::path Path(const QString& name) {
     return fs::path(name.toStdU16String());
 }
-// Also when a folder is reached by two names, as a network drive is.
+// Whether both are one file, even when its folder is reached by two names, as a network drive is.
 bool IsSame(const QString& one, const QString& other) {
     std::error_code problem;
     return fs::equivalent(Path(one), Path(other), problem);
@@ -39,7 +39,7 @@ QString Lacking(const clsGLPosting& posting, const char* other, const char* arch
         .arg(numbered(other, QStringLiteral("*")), content, numbered(archive, content));
 }
 
-// Those of the attached source that the archive doesn't hold already.
+// Adds the postings of the attached source that the archive doesn't hold already.
 void AddFromSource(Database& archive) {
     const clsGLPosting posting(archive);
     archive.Execute(QStringLiteral(R"(INSERT INTO main."GL Postings"(%1) SELECT %1 %2 ORDER BY Key)")

@@ -172,7 +172,7 @@ void FillProfitLoss(clsJCProfitLoss& rows, const QString& jobs) {
     Transaction transaction(rows.DataFile(), Transaction::FillsMemory);
     const RetainageToCome retainage;
     QHash<QString, Money> billed;
-    // But for what clsARInvoice::BillsRetainage tells
+    // All that was billed, but for what clsARInvoice::BillsRetainage tells
     const Rows invoices = CompanyDatabase().Query(
         QStringLiteral(
             R"(SELECT Job, sum(Amount + Adjustment) FROM main."AR Invoices" WHERE Processed = 1 )"

@@ -42,7 +42,7 @@ QDate MonthFrom(const QDate& start) {
 
 } // namespace
 
-// They may be paid by their working days.
+// How many weeks the period has, also when it is given by their working days; 0: no whole ones.
 int PayPeriod::Weeks() const {
     const int days = Days(), weeks = (days + 2) / 7;
     return days <= 7 * weeks ? weeks : 0;

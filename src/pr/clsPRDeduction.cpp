@@ -25,7 +25,7 @@ bool clsPRDeduction::Save(Bookmark at) {
     return Record::Save(at);
 }
 
-// Else an item that gets the same code later would be taken from those who had this one.
+// Takes the employees' entries of the item along: else a later one with the same code would be taken from them.
 bool clsPRDeduction::DeleteKeys(const Values& keys) {
     if (!Init()) return false;
     const Values item{Deduction.Convert(keys.value(0, Deduction.Get())),

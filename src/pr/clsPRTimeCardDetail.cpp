@@ -31,7 +31,7 @@ int WeekdayField::Number(const QString& typed) {
     return -1;
 }
 
-// Those of a payroll wait until its checks are confirmed.
+// The time cards of a payroll wait until its checks are confirmed.
 static const UsesJobs waiting(UsesJobs::WaitingEntries, R"(
     SELECT DISTINCT 'time card of ' || trim(Employee) FROM "PR Time Card Detail"
         WHERE Process IN (1, (SELECT iif("Starting check" = 0, Process, 1) FROM "PR History"

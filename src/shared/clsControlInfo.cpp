@@ -65,7 +65,7 @@ QString clsControlInfo::BatchReference(const char* module) {
 
 namespace {
 
-// It holds until the log-out, or until the close of its month.
+// A date before today that this user has typed. It holds until the log-out, or until the close of its month.
 struct OwnSysDate {
     QDate Date;
     bool WasClosed = false; // its month, when it was typed

@@ -180,7 +180,8 @@ std::optional<QDate> UndoneSince(const QString& backup) {
     return {};
 }
 
-// They are entered again, and would come twice from its archive of that month.
+// Whether the backup's month archive has postings that a restore has undone: they are entered again, and would come
+// twice.
 bool HoldsUndone(const QString& backup, const QString& archive) {
     const std::optional<QDate> month = UndoneSince(backup);
     return month && MonthOfArchive(archive) >= *month;

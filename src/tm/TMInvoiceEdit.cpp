@@ -195,7 +195,7 @@ bool TMInvoiceEdit::TakeJob(const QString& job) {
     return true;
 }
 
-// Those of the last invoice for this customer and job, else the job's own.
+// Proposes the markups of the last invoice for this customer and job, else the job's own.
 void TMInvoiceEdit::DefaultMarkups() {
     Rates = {};
     clsTMInvoice row;

@@ -468,7 +468,7 @@ TEST_F(ReceiptsTest, InvoicesWithRetainageStayUntilTheUserLetsThemGo) {
         if (*number == '5') User.Expect("Your customers may still owe it: $30.00", AnswerNo);
         EXPECT_EQ(RemovePaidReceipts({2009, 9, 15}), 0);
     }
-    // Nor does it go with what another customer has paid in another way.
+    // Retainage that is owed doesn't go with what another customer has paid in another way.
     Begin(invoice, "7", clsARInvoice::ProcessedCopy);
     invoice.Customer = "13";
     invoice.RetainageRate = 10;

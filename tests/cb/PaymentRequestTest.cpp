@@ -451,7 +451,7 @@ TEST_F(PaymentRequestTest, VoidsARequestThatWaits) {
     EXPECT_EQ(contract.ApplicationNo(), 2);
 }
 
-// Then what was processed before, though the contract was changed since. Nothing is voided twice.
+// A processed request can be voided though the contract was changed since. Nothing is voided twice.
 TEST_F(PaymentRequestTest, VoidsTheProcessedRequestOnceNothingWaits) {
     Request(2000_usd);
     Process();

@@ -257,7 +257,7 @@ TEST_F(SablecrestFirmTest, WithoutReceivablesNoIncomeAccountIsNeeded) {
     EXPECT_TRUE(ConvertSablecrest(Files()));
 }
 
-// It has had the receivables since the first run, which could not take them for want of a file.
+// The ledger has had the receivables since the first run, which could not take them for want of a file.
 TEST_F(SablecrestFirmTest, ALaterRunNamesOnlyWhatTheLedgerLacks) {
     QFile::remove(Folder.filePath(QStringLiteral("ARDAT64.007")));
     User.Expect(QStringLiteral("ARDAT64.007"));

@@ -163,7 +163,7 @@ void frmAPCheck::ListAnew() {
                        "Credit Memos\" to be processed: finish this run first, and pay it in the next one."));
 }
 
-// They follow the processing date: a discount may have expired, and then be all that is left to pay.
+// The amounts follow the processing date: a discount may have expired, and then be all that is left to pay.
 void frmAPCheck::ShowAmounts() {
     ChangeRows([this] {
         for (int row = 0; row < invoices.size(); ++row) {
@@ -213,7 +213,7 @@ void frmAPCheck::NextAction(QTreeWidgetItem* row) {
     ShowRequirement();
 }
 
-// But for vendors who would owe the company something
+// Marks all for payment but those of vendors who would owe the company something.
 void frmAPCheck::PayAll() {
     const QList<int> unmarked = Marked(APCheckRun::None);
     std::map<QString, Money> totals;

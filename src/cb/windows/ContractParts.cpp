@@ -151,7 +151,7 @@ void ContractWindow::ShowContract() {
     Date.SetDate(Contract.ContractDate());
     Project.SetText(Contract.ProjectNo());
     Architect.SetText(Contract.Architect().trimmed());
-    // That of the period shown: once it is processed, the number is already the next one's.
+    // The number of the period shown: once it is processed, the number is already the next one's.
     Application.SetText(QString::number(Contract.ApplicationNo() - (Contract.Processed() ? 1 : 0)));
     Period.SetText(
         QStringLiteral("%1 to %2").arg(DateText(Contract.PeriodFrom()), DateText(Contract.PeriodTo())));

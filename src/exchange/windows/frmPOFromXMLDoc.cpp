@@ -156,7 +156,7 @@ private:
                 : QStringLiteral("Purchase orders created: %1").arg(orders.join(QStringLiteral(", "))));
         if (left.isEmpty()) AfterSave([this] { Finish(); });
     }
-    // It goes once all its jobs are done.
+    // The document goes once all its jobs are done.
     void Finish() {
         if (QString problem; !FileAway(document, written, problem))
             Tell(QStringLiteral("The document was imported, but could not be moved to \"Processed\".\n\n") +

@@ -46,14 +46,14 @@ static CodeList Listed(const char* sql) {
     return found;
 }
 
-// There only the vendors that have orders.
+// In purchasing reports only the vendors that have orders are listed.
 static const CodeSource vendors(Codes::Vendors, CodeContext::PO, [](const CodeContext&) {
     return Listed(
         R"(SELECT p.Vendor, coalesce(v.Name, '') FROM (SELECT DISTINCT Vendor FROM "PO Pending") AS p )"
         R"(LEFT JOIN "AP Vendors" AS v ON v.Vendor = p.Vendor ORDER BY p.Vendor)");
 });
 
-// And only the jobs.
+// In purchasing reports only the jobs that have orders are listed.
 static const CodeSource jobs(Codes::Jobs, CodeContext::PO, [](const CodeContext&) {
     return Listed(R"(SELECT p.Job, coalesce(j.Name, '') FROM (SELECT DISTINCT Job FROM "PO Pending") AS p )"
                   R"(LEFT JOIN "JC Jobs" AS j ON j.Job = p.Job ORDER BY p.Job)");
@@ -67,7 +67,7 @@ static const CodeSource userTags(Codes::UserTags, [](const CodeContext&) {
     return Listed(R"(SELECT trim("User Tag") AS Tag, '' FROM "PO Master Catalog" )"
                   R"(WHERE Tag <> '' GROUP BY Tag COLLATE NOCASE ORDER BY Tag COLLATE NOCASE)");
 });
-// Those of all divisions; an item that several have counts once.
+// The items of all divisions; one that several have counts once.
 static const CodeSource items(Codes::Items, [](const CodeContext&) {
     return Listed(R"(SELECT "Item Code", min(Name) FROM "PO Master Catalog" GROUP BY "Item Code" )"
                   R"(ORDER BY "Item Code")");

@@ -7,7 +7,7 @@
 
 namespace {
 
-// The other one has the same value until it is typed itself.
+// Until the other field is typed itself, it has the same value as this one.
 void Share(Entry& entered, Entry& other) {
     entered.Corrected([&entered, &other](const QString&) {
         if (!other.IsTouched()) other.SetText(entered.Text());

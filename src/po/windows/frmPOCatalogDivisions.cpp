@@ -63,7 +63,7 @@ private:
         Row.Region = NoRegion;
         Stamp(Row);
     }
-    // Again: with what others have changed meanwhile.
+    // Called again, it takes in what others have changed meanwhile.
     bool Load() {
         if (!Edit.Load({RowsOf<clsPOPricingRegions>(QStringLiteral("Division = ?"), {Division.Text()})},
                        POTitle))

@@ -123,7 +123,7 @@ void frmPRCalculate::ShowPaid() {
     GrowToFit(*this);
 }
 
-// Else a period whose checks were forgotten goes without a word.
+// Tells of a period whose checks were forgotten: it would go without a word.
 void frmPRCalculate::ShowWaiting() {
     waiting->setText(QStringLiteral("The checks for the pay period ending %1 are not confirmed yet.  They "
                                     "will be lost if you calculate another period now.")

@@ -30,7 +30,7 @@ constexpr FunctionRule Functions[]{
     {"Local withholding", "MD", Taxes::Local, false, false, -1}, // only for items that have it
 };
 
-// That of an item from older books whose function isn't known
+// The rule of an item from older books whose function isn't known
 constexpr FunctionRule NoFunction{"", "", 0, true, true, Taxes::All};
 
 const FunctionRule& RuleAt(qsizetype index) {
@@ -342,7 +342,7 @@ bool frmPRDeduction::MeansLimit(const clsPRDeduction& stored) {
     return false;
 }
 
-// Such a cutoff counts all that the item has ever come to, also as another kind of item.
+// A cutoff that is never reset counts all that the item has ever come to, also as another kind of item.
 bool frmPRDeduction::MeansTotal(const clsPRDeduction& stored) {
     if (!Item.Cutoff() ||
         (stored.Reset() == u"N" && stored.Cutoff() == Item.Cutoff() && stored.Func() == Item.Func()))

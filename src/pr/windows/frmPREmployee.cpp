@@ -349,7 +349,7 @@ CodeList frmPREmployee::PayItems() {
     return items;
 }
 
-// Else cutoffs that are never reset would go on from what somebody else has paid.
+// Asks about a number that was used before: cutoffs that are never reset go on from what was paid under it.
 bool frmPREmployee::MayBegin() {
     return !Employee.LastCheck().Number ||
            AskCarefully(QStringLiteral("Is this the former employee with number %1, hired again?\n\nIf not, "

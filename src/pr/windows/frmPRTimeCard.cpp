@@ -50,7 +50,7 @@ bool frmPRTimeCard::OpenEntry() {
     return true;
 }
 
-// Else the next week's hours are typed over those that are still to be paid.
+// Warns of typing the next week's hours over those that are still to be paid.
 void frmPRTimeCard::ShowPayroll() {
     clsPRHistory run;
     Payroll->setVisible(Card.Process() > clsPRTimeCardHeader::Waiting && run.Read("=", Card.Process()));

@@ -141,7 +141,7 @@ void Database::Open(const QString& path, Mode mode) {
     const int pure = SQLITE_UTF8 | SQLITE_DETERMINISTIC | SQLITE_INNOCUOUS;
     sqlite3_create_function(handle, "FNR", 2, pure, nullptr, RoundFunction, nullptr, nullptr);
     sqlite3_create_function(handle, "MoneyTimes", 2, pure, nullptr, MoneyTimesFunction, nullptr, nullptr);
-    // Else SQLite refuses a file that is shorter than its first page says.
+    // A damaged file is opened with a writable schema: SQLite refuses one that is shorter than its first page says.
     if (mode == Damaged) sqlite3_db_config(handle, SQLITE_DBCONFIG_WRITABLE_SCHEMA, 1, nullptr);
     ++SchemaStamp;
     try {

@@ -163,7 +163,7 @@ bool EditSession::Load(const QList<EditedRows>& parts, const QString& title) {
         }
         loading.Commit();
     };
-    // So that the tables agree with each other
+    // All is read in one transaction, so that the tables agree with each other.
     return RunInTransaction(company, title, load, Transaction::FillsMemory);
 }
 

@@ -203,7 +203,7 @@ void Entry::RulesChanged() {
 
 void Entry::UserChanged() {
     typed = touched = true;
-    // There is nothing to leave half typed in a box that is ticked or a list that is chosen from.
+    // A box that is ticked or a list that is chosen from is never left half typed.
     const bool isTyped = qobject_cast<QLineEdit*>(editor) || qobject_cast<QPlainTextEdit*>(editor);
     if (!isTyped && set) {
         set(read());

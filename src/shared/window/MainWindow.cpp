@@ -145,7 +145,7 @@ QMdiArea* WorkArea() {
 void SetWorkArea(QMdiArea* area) {
     workArea = area;
     if (!area) return;
-    // Else all windows would be maximized after a report that was.
+    // After a report that was maximized the other windows keep their size.
     area->setOption(QMdiArea::DontMaximizeSubWindowOnActivation);
     // Closing a window leads back to the one before it, not to an older one that may hide it.
     area->setActivationOrder(QMdiArea::ActivationHistoryOrder);

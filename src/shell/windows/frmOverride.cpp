@@ -45,7 +45,7 @@ bool HaveStopped(const QStringList& users, const QString& refusal, const QString
     return SayErrors([&] { ForgetSessions(users); }, title);
 }
 
-// So the processes ask it too.
+// Processes ask HaveStopped through Colleagues().
 [[maybe_unused]] static const bool asks = (Colleagues().HaveStopped = HaveStopped, true);
 
 bool MayReadLedgerOf(const CompanyEntry& company) {

@@ -60,7 +60,7 @@ TEST_F(ContractWindowTest, FollowsWhatIsTypedInTheSchedule) {
     EXPECT_FALSE(Find(window, "btnDelete").isEnabled()) << "nothing is left to do";
 }
 
-// They are printed together as well, unless a customer is chosen.
+// Contracts under one code are printed together, unless a customer is chosen.
 TEST_F(ContractWindowTest, ContractsOfSeveralCustomersUnderOneCodeAreOneChoice) {
     AddCustomer("13");
     for (const auto& [customer, name] : {std::pair("12", "Hall"), {"13", "Garage"}}) {

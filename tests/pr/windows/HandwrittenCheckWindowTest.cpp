@@ -200,7 +200,7 @@ TEST_F(HandwrittenCheckWindowTest, AClerkChangesHisMind) {
     Picture(window, QStringLiteral("check4"));
     EXPECT_EQ(Cards(), 1);
 
-    // It is for somebody else, and on another form.
+    // The check is for somebody else, and on another form.
     for (int page = 4; page > 0; --page) Click(window, "btnBack");
     EXPECT_EQ(Shown(window, "fldAmount"), QStringLiteral("$790.00"));
     TypeIn(window, "fldPayee", QStringLiteral("9"));
