@@ -1,8 +1,8 @@
 #!/usr/bin/env bash
-# Installs what the build needs on Debian 12 and 13; does nothing when all of it is there.
+# Installs what the build needs on Debian 12 and 13, and the packages named; does nothing when all of it is there.
 set -euo pipefail
 packages=(g++ cmake ninja-build pkg-config mold qt6-base-dev libgl-dev libsqlite3-dev libsodium-dev
-          libquazip1-qt6-dev libgtest-dev fonts-dejavu-core fonts-liberation)
+          libquazip1-qt6-dev libgtest-dev fonts-dejavu-core fonts-liberation "$@")
 missing=()
 for package in "${packages[@]}"; do
     dpkg-query -W -f='${Status}' "$package" 2>/dev/null | grep -q 'install ok installed' || missing+=("$package")

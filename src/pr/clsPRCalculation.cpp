@@ -185,6 +185,14 @@ void clsPRCalculation::DeductionsAndPays(const clsPRHistory& run, clsPRTimeCardH
         } else {
             item.Calculate(card, run, detail, netPay, taken.Of(card.Employee(), item));
         }
+        // Income tax ends at 0, whatever a credit for children comes to.
+        const FieldArray<Money>* total = Total(item, card);
+        if (!beforeTaxes && (total == &card.FederalWithholding || total == &card.StateWithholding))
+            if (const Money tax = (*total)[ThisCard]() + detail.TotalAmount(); tax < Money()) {
+                detail.Amount[0] = detail.Amount[0]() - tax;
+                detail.Post(item.DebitAccount(), item.CreditAccount(), -tax);
+                netPay += tax;
+            }
         const Money amount = detail.TotalAmount();
         if (amount.IsZero())
             card.PayItems().pop_back();

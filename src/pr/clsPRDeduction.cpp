@@ -270,7 +270,8 @@ Money clsPRDeduction::Take(const Basis& basis, const clsPRHistory& run, int slot
     if (Method() == u"H") computed = Money(Amount() * basis.Hours);
     if (Method() == u"P") computed = basis.TotalPay.Times(Amount() / 100);
     if (Method() == u"F") computed = Money(Amount());
-    Money amount = taken ? std::max(computed - taken, Money()) : computed;
+    const Money rest = taken ? computed - taken : computed; // of a credit it is below 0
+    Money amount = computed < Money() ? std::min(rest, Money()) : std::max(rest, Money());
     if (!Cutoff().IsZero()) {
         const Money toDate =
             AmountToDate(run, detail.Employee(), detail) + (Reset() == u"E" ? taken : Money());

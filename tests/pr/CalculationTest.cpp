@@ -71,7 +71,7 @@ struct PayItem {
     const char* Frequency = "EP";
     Money Cutoff = {};
     const char *Reset = "A", *Jobs = "";
-    int Taxable = Taxes::All;
+    int Taxable = Taxes::All, AddTax = 0;
 };
 
 void AddItem(const PayItem& plan) {
@@ -87,6 +87,7 @@ void AddItem(const PayItem& plan) {
     item.Reset = plan.Reset;
     item.JobParse = plan.Jobs;
     item.Taxable = plan.Taxable;
+    item.AddTax = plan.AddTax;
     item.DebitAccount = item.CreditAccount = PayrollAccount;
     ASSERT_TRUE(item.Save());
 }
@@ -237,6 +238,31 @@ TEST_F(CalculationTest, ASecondCheckTakesOnlyWhatIsLeftOfFlatItems) {
     TypeTimeCard("1", {{"100", 4}});
     ASSERT_TRUE(Calculate());
     EXPECT_EQ(taken(), u"JOB 5.00 SAVE 10.50");
+}
+
+TEST_F(CalculationTest, ACreditLowersIncomeTaxToZeroAtMost) {
+    AddItem({"CHILD", "MD", "F", -40, "EP", {}, "A", "", Taxes::All, Taxes::Federal});
+    AddItem({"STATE", "MD", "F", -10, "EP", {}, "A", "", Taxes::All, Taxes::State}); // there is no such tax
+    AddItem({"EXTRA", "MD", "F", 5, "EP", {}, "A", "", Taxes::All, Taxes::Federal});
+    AddItem({"COURT", "MD", "P", 100});
+    Assign("1", {"CHILD", "STATE", "EXTRA", "COURT"});
+    const struct {
+        double Hours;
+        Money Income, Court;
+    } checks[] = {{16, 5_usd, 364.4_usd},      // 17.28 before the credit
+                  {40, 101.2_usd, 822.3_usd}}; // 123.92, less the rest of the credit for this period
+    for (const auto& [hours, income, court] : checks) {
+        StartRun(QDate(2010, 9, 15));
+        TypeTimeCard("1", {{"100", hours}});
+        ASSERT_TRUE(Calculate());
+        clsPRTimeCardHeader card;
+        ASSERT_TRUE(card.Read("=", "1", Run.Process()));
+        EXPECT_EQ(card.FederalWithholding[ThisCard](), income);
+        EXPECT_EQ(card.StateWithholding[ThisCard](), Money());
+        EXPECT_EQ(card.TaxableOtherDeductions[ThisCard](), court);
+        EXPECT_EQ(card.NetPay(), Money());
+        ConfirmChecks();
+    }
 }
 
 TEST_F(CalculationTest, WhoeverWouldGetAnotherCheckNowIsNamed) {

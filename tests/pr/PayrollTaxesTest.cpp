@@ -30,8 +30,8 @@ protected:
         Run.AddNew();
         Run.PayrollStateWHAccount = 22000;
     }
-    void Calculate() {
-        clsPRTax tax(QDate(2010, 9, 15));
+    void Calculate(const QDate& date = QDate(2010, 9, 15)) {
+        clsPRTax tax(date);
         NetPay = Card.TotalPay();
         FederalTax(Employee, Card, tax, NetPay, Earlier());
         StateTax(Employee, Run, Card, tax, NetPay, Earlier());
@@ -94,6 +94,37 @@ TEST_F(PayrollTaxesTest, AWeekOfASingleEmployee) {
     EXPECT_EQ(Card.FICAWithholding[ThisCard](), Money());
     EXPECT_EQ(Card.EmployersMedicare[ThisCard](), Money());
     EXPECT_EQ(Card.EmployersFUTA[ThisCard](), 8_usd);
+}
+
+TEST_F(PayrollTaxesTest, ChecksOfJanuary2027) {
+    const struct {
+        const char *State, *Status;
+        int Allowances;
+        const char* Federal;
+        int Exemptions, Wages;
+        Money FederalTax, StateTax;
+    } checks[] = {
+        {"CA", "S", 1, "S", 0, 1000, 76.77_usd, 23.12_usd},
+        {"CO", "H", 0, "S", 2, 1500, 118.41_usd, 53.73_usd},
+        {"IL", "ALL", 2, "M", 0, 2000, 153.54_usd, 93.43_usd},
+        {"MO", "M1", 0, "M", 0, 1000, 36.15_usd, 14_usd},
+    };
+    for (const auto& check : checks) {
+        Employee.FederalMaritalStatus = check.Federal;
+        Employee.FederalExemptions = check.Exemptions;
+        Employee.WorkingState = check.State;
+        Employee.StateExemptions().clear();
+        clsPRStateExemptions& filed = Employee.StateExemptions.Add();
+        filed.State = check.State;
+        filed.Status = check.Status;
+        (filed.State() == u"CA" ? filed.AddedExemptions : filed.Exemptions) = check.Allowances;
+        Card.RegularPay[ThisCard] = Money(check.Wages);
+        Calculate(QDate(2027, 1, 8));
+        EXPECT_EQ(Card.FederalWithholding[ThisCard](), check.FederalTax) << check.State;
+        EXPECT_EQ(Card.StateWithholding[ThisCard](), check.StateTax) << check.State;
+        EXPECT_EQ(Card.FICAWithholding[ThisCard](), Money(check.Wages).Times(0.062));
+        EXPECT_EQ(Card.MedicareWithholding[ThisCard](), Money(check.Wages).Times(0.0145));
+    }
 }
 
 TEST_F(PayrollTaxesTest, YearlyLimitsAreKept) {
