@@ -284,7 +284,11 @@ int frmPRPrintChecks::PrintAgain() {
 int frmPRPrintChecks::Finish() {
     if (!ConfirmPayrollChecks(PRHistory, nextCheck))
         return Printed().isEmpty() ? Finished : Look; // where they can be cancelled
-    return AfterSave([this] { clsPRDistribution::PrintPRAuditTrails(PRHistory); }) ? Finished : Reports;
+    const auto print = [this] {
+        clsPRDistribution::PrintPRAuditTrails(PRHistory);
+        ShowOutcomeOf(Printed(), "processed");
+    };
+    return AfterSave(print) ? Finished : Reports;
 }
 
 // A colleague to whom this computer seemed to have stopped has confirmed the checks, or is at it.
