@@ -175,9 +175,13 @@ protected:
         QApplication::setKeyboardInputInterval(400); // another test may have changed it
         // Without a window manager nothing places a window at the top left.
         Session().EnterMovesBetweenFields = false;
+        SetStatusLine([this](int panel, const QString& text) {
+            if (panel == 1) Told = text;
+        });
     }
     ~WindowTest() override {
         for (Window* window : OpenWindows()) delete window;
+        SetStatusLine({});
         qApp->removeEventFilter(&watcher);
         for (const Watcher::Awaited& awaited : watcher.Expected)
             ADD_FAILURE() << "Never opened: " << awaited.Name;
@@ -189,6 +193,8 @@ protected:
                                  [](QWidget* window) { return dynamic_cast<Kind*>(window) != nullptr; },
                                  [work](QWidget* window) { work(*dynamic_cast<Kind*>(window)); }});
     }
+
+    QString Told; // on the status line, of what was done last
 
 private:
     class Watcher : public QObject {

@@ -107,7 +107,7 @@ void CheckWriter::Complete() {
     check.Amount = total;
     check.Save();
     UpdateVendorPurchases(vendor, check, total);
-    ++run.Checks;
+    run.Checks << check.Check();
 }
 
 int CheckWriter::Finish() {
@@ -263,7 +263,7 @@ bool APCheckRun::Process() {
     const auto work = [&] {
         static_cast<APAccounts&>(*this) = chosen;
         Cash = Discounts = {};
-        Checks = 0;
+        Checks.clear();
         clsControlInfo& information = ControlInfo();
         if (pays)
             information.Update([&](clsControlInfo& fresh) {

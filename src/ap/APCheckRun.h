@@ -57,6 +57,7 @@ struct APCheckRun : APAccounts {
 
     // What it did
     Money Cash, Discounts;
-    int Checks = 0, Batch = 0; // the batch number
-    bool IsOutdated = false;   // an invoice was changed or paid since it was chosen: refused
+    QList<int> Checks;       // their numbers
+    int Batch = 0;           // the batch number
+    bool IsOutdated = false; // an invoice was changed or paid since it was chosen: refused
 };

@@ -259,10 +259,13 @@ bool ARReceiptBatch::Process(const clsARReceipt& entered, const QList<AROpenInvo
     const QString problem = QStringLiteral("Could not increment AR batch number.\n%1");
     const bool done = isFirst ? RunWithControlInfo(problem, ReceiptTitle, write)
                               : RunInTransaction(CompanyDatabase(), ReceiptTitle, write);
-    if (done)
+    if (done) {
         receipts << QString::number(written);
-    else if (isFirst)
+        ++Receipts;
+        for (const AROpenInvoice& paid : invoices) Received += paid.Payment;
+    } else if (isFirst) {
         number = 0;
+    }
     return done;
 }
 
@@ -415,10 +418,12 @@ static int Void(clsARReceipt& receipt, const QDate& date, QStringList& rests) {
 bool ARReceiptVoids::Process(const QList<int>& receipts) {
     const QString problem =
         QStringLiteral("Could not access Control Information to save AR batch numbers.\n%1");
-    int written = 0;
+    int written = 0, count = 0;
+    Money amount;
     QDate earliest;
     const bool done = RunWithControlInfo(problem, VoidTitle, [&] {
-        written = 0;
+        written = count = 0;
+        amount = {};
         clsARReceipt receipt;
         QList<int> voided = receipts;
         voided.removeIf([&](int number) { return !receipt.Read("=", number) || !MayVoid(receipt); });
@@ -428,6 +433,8 @@ bool ARReceiptVoids::Process(const QList<int>& receipts) {
         QStringList rests;
         for (int number : std::as_const(voided)) {
             receipt.Read("=", number);
+            ++count;
+            amount += receipt.Amount();
             const QDate date = VoidDate(receipt);
             written += Void(receipt, date, rests);
             if (!earliest.isValid() || date < earliest) earliest = date;
@@ -438,6 +445,10 @@ bool ARReceiptVoids::Process(const QList<int>& receipts) {
         Batch = ControlInfo().ARBatchNumber();
         if (!Postings || earliest < Date) Date = earliest;
         Postings += written;
+    }
+    if (done) {
+        Receipts += count;
+        Amount += amount;
     }
     return done;
 }

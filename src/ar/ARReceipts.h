@@ -48,6 +48,9 @@ public:
     // Offers to process the postings, and prints the receipts. What comes then is another batch.
     void End();
 
+    int Receipts = 0; // that it has processed
+    Money Received;
+
 private:
     void Begin();
     int Write(const clsARReceipt& entered, const QList<AROpenInvoice>& invoices); // gives the receipt
@@ -65,6 +68,8 @@ struct ARReceiptVoids {
     int Batch = 0; // the last one
     QDate Date;    // of the earliest postings
     int Postings = 0;
+    int Receipts = 0;
+    Money Amount;
 
     // Takes the receipts back under the next batch number. One that the bank has cleared, or that was deposited in
     // an earlier month, stays beside another one of the opposite sign, both marked as voided, until the bank's

@@ -93,12 +93,12 @@ void LeaveOutMade(QList<Bookmark>& rows, const QDate& date) {
 
 } // namespace
 
-bool GenerateRecurringInvoices(const QStringList& groups, const QDate& date, const QString& firstNumber) {
+int GenerateRecurringInvoices(const QStringList& groups, const QDate& date, const QString& firstNumber) {
     ProcessLock lock;
     if (!TakeOrAsk(lock, "M02S2F03",
                    QStringLiteral("The data required to process AR Recurring Invoices is unavailable. \n%1"),
                    Title))
-        return false;
+        return 0;
     qint64 number = 0;
     int made = 0;
     bool isSequence = false; // the company's goes on with these invoices
@@ -127,9 +127,9 @@ bool GenerateRecurringInvoices(const QStringList& groups, const QDate& date, con
             progress.Advance();
         }
     });
-    if (!done || !made) return false;
+    if (!done || !made) return 0;
     if (isSequence)
         ControlInfo().UpdateIfFree(
             [number](clsControlInfo& company) { company.ARLastInvoiceNumber = QString::number(number - 1); });
-    return true;
+    return made;
 }

@@ -8,5 +8,5 @@
 // A template without its accounts or its customer is told and left out.
 // Customers who have theirs of that date already, or of one up to five days off, are named, and get another
 // one only when the user wants it.
-// False when nothing was written.
-bool GenerateRecurringInvoices(const QStringList& groups, const QDate& date, const QString& firstNumber);
+// How many were written.
+int GenerateRecurringInvoices(const QStringList& groups, const QDate& date, const QString& firstNumber);

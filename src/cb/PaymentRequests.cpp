@@ -346,6 +346,7 @@ QString CBInvoiceNumber(const QString& contract, int application) {
 bool PaymentRequestRun::Process() {
     return RunInTransaction(CompanyDatabase(), CBTitle, [&] {
         Processed.clear();
+        Billed = {};
         WroteInvoices = false;
         Progress progress(QStringLiteral("Processing payment requests"), int(Contracts.size()));
         clsCBInformation contract;
@@ -370,6 +371,7 @@ bool PaymentRequestRun::Process() {
                 BillRetainage(contract);
                 WroteInvoices = true;
             }
+            Billed += contract.ActualPayment;
             SaveProcessedSnapshot(contract, invoice);
             RollForward(contract);
             Processed << key;

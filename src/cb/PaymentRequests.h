@@ -21,6 +21,7 @@ struct PaymentRequestRun {
     // and stays as it is.
     bool Process();
     QList<ContractKey> Processed;
+    Money Billed; // by them
     bool WroteInvoices = false;
 };
 void PrintProcessedRequests(const QList<ContractKey>& contracts); // on the printer

@@ -142,8 +142,9 @@ bool EndGLBatch(const GLBatchEnd& batch) {
     const QString source = QString::fromLatin1(batch.Source);
     if (ControlInfo().IsInGLOpenMonth(batch.Date) != 1 || clsGLPosting().PostingsToPrint(source) == 0)
         return true;
-    if (batch.Ask && AppMsgBox(QStringLiteral("Process General Ledger postings?"), YesNo | QuestionIcon,
-                               batch.Caption) != AnswerYes)
+    if (batch.Ask && AppMsgBox(QStringLiteral("Process General Ledger postings?\n\nNo leaves them for later, "
+                                              "under \"General Ledger\", \"Process\", \"Postings\"."),
+                               YesNo | QuestionIcon, batch.Caption) != AnswerYes)
         return true;
     HeldLock lock;
     const char* function = source == u"AP" ? "M01S2F01C" : source == u"AR" ? "M02S2F01A" : "M03S2F01";

@@ -106,8 +106,9 @@ bool IsOverBudget(clsPOPending& order, clsPOBudget& budget) {
     });
 }
 
-void AddToAudit(clsPOPending& order, clsPOBudget& budgets, clsPOIssued& issued, clsPOIssuedLine& row,
-                QMap<std::pair<QString, QString>, Money>& left) {
+// Gives what the order commits.
+Money AddToAudit(clsPOPending& order, clsPOBudget& budgets, clsPOIssued& issued, clsPOIssuedLine& row,
+                 QMap<std::pair<QString, QString>, Money>& left) {
     issued.AddNew();
     issued.Number = order.Number();
     issued.POType = order.POType();
@@ -128,7 +129,7 @@ void AddToAudit(clsPOPending& order, clsPOBudget& budgets, clsPOIssued& issued, 
     issued.FreightAmount = totals.FreightAmount();
     issued.DiscountRate = totals.DiscountRate();
     issued.DiscountAmount = totals.DiscountAmount();
-    Money adjusted;
+    Money adjusted, added;
     for (const clsPOPendingLine& line : order.Lines()) adjusted += line.AdjustedNet();
     for (const auto& [number, amount] : AddedByIssue(order).asKeyValueRange()) {
         const std::pair category(order.Job(), number);
@@ -145,9 +146,11 @@ void AddToAudit(clsPOPending& order, clsPOBudget& budgets, clsPOIssued& issued, 
         row.Actual = amount;
         row.Remaining = left[category] -= amount;
         row.Save();
+        added += amount;
     }
     issued.AdjustedNet = adjusted;
     issued.Save();
+    return added;
 }
 
 } // namespace
@@ -233,6 +236,8 @@ POIssue::Result POIssue::Process() {
     Forms forms;
     const bool done = RunInTransaction(CompanyDatabase(), POTitle, [&] {
         forms.clear();
+        Issued = 0;
+        Amount = {};
         const QStringList numbers = Chosen(clsPOPending::Waiting);
         if (numbers.isEmpty())
             Abandon(QStringLiteral("There is no Pending PO waiting to be processed."), POTitle);
@@ -248,7 +253,8 @@ POIssue::Result POIssue::Process() {
                 held << number.trimmed();
                 continue;
             }
-            AddToAudit(order, budget, issued, issuedLines, left);
+            Amount += AddToAudit(order, budget, issued, issuedLines, left);
+            ++Issued;
             Issue(order);
             forms[order.FormName().toLower()] << number;
         }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "shared/values/Money.h"
 #include <QDate>
 #include <QMap>
 #include <QStringList>
@@ -24,6 +25,8 @@ public:
     // What keeps orders from being issued has been said. Those over budget may wait on when it is done.
     enum Result { MonthIsClosed, NothingDone, Finished };
     Result Process();
+    int Issued = 0; // orders
+    Money Amount;   // that they commit
     bool Reprint(); // false when there is none, or the user cancels
 
 private:

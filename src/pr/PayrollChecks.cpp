@@ -351,21 +351,24 @@ QList<PayrollCheck> ChecksToVoid() {
 }
 
 bool VoidPayrollChecks(const QList<PayrollCheck>& checks, const QDate& postingDate,
-                       QList<clsPRDistribution::VoidedCost>* costs) {
+                       QList<clsPRDistribution::VoidedCost>* costs, QList<PayrollCheck>* voided) {
     QList<clsPRDistribution::VoidedCost> taken;
+    QList<PayrollCheck> gone;
     const bool done = RunInTransaction(CompanyDatabase(), VoidTitle, [&] {
         ControlInfo().Update([&](clsControlInfo& company) { company.MoveSysDate(postingDate); });
         taken.clear();
         BilledCosts billed;
         QList<VoidedItem> items;
-        int voided = 0;
-        for (const PayrollCheck& check : checks) voided += Void(check, postingDate, taken, billed, items);
-        if (!voided) throw Abandoned{};
+        gone.clear();
+        for (const PayrollCheck& check : checks)
+            if (Void(check, postingDate, taken, billed, items)) gone << check;
+        if (gone.isEmpty()) throw Abandoned{};
         billed.Tell(QStringLiteral("The voided checks"), VoidTitle);
         TellWhatIsLeftOut(items);
     });
     if (!done) ControlInfo().Read();
     if (costs) *costs = taken;
+    if (voided) *voided = gone;
     return done;
 }
 

@@ -54,6 +54,7 @@ QList<PayrollCheck> ChecksToVoid();
 // Reverses what they have posted, on the posting date, and leaves empty cards with their numbers. Asks about
 // cards that were calculated since, and names the pay items that a new calculation leaves out. False when nothing
 // was done: the reason was told, or the user has kept all of them.
-// The last argument takes what it took from the jobs.
+// The last arguments take what it took from the jobs, and the checks without those that he kept.
 bool VoidPayrollChecks(const QList<PayrollCheck>& checks, const QDate& postingDate,
-                       QList<clsPRDistribution::VoidedCost>* costs = nullptr);
+                       QList<clsPRDistribution::VoidedCost>* costs = nullptr,
+                       QList<PayrollCheck>* voided = nullptr);

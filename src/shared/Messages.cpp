@@ -106,6 +106,17 @@ QString FirstNames(const QStringList& names, int most) {
            (more > 0 ? QStringLiteral(" and %1 more").arg(more) : QString());
 }
 
+QString NumbersText(const QList<int>& sorted) {
+    QStringList parts;
+    for (qsizetype first = 0, next; first < sorted.size(); first = next) {
+        next = first + 1;
+        while (next < sorted.size() && sorted[next] == sorted[next - 1] + 1) ++next;
+        parts << QString::number(sorted[first]);
+        if (next - first > 1) parts.last() += QStringLiteral(" to %1").arg(sorted[next - 1]);
+    }
+    return parts.join(QStringLiteral(", "));
+}
+
 void Abandon(const QString& reason, const QString& title, int icon) {
     AppMsgBox(reason, icon, title);
     throw Abandoned{};

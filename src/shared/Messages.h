@@ -57,6 +57,7 @@ bool AskCarefully(const QString& question, const QString& title = ProgramTitle, 
 // there are.
 QString FirstLines(const QString& heading, const QStringList& lines, const QString& file = {});
 QString FirstNames(const QStringList& names, int most); // in one line: "7, 9 and 3 more"
+QString NumbersText(const QList<int>& sorted);          // "1001 to 1003, 1007"
 // Says why and undoes the work of RunInTransaction, in which it is called.
 [[noreturn]] void Abandon(const QString& reason, const QString& title, int icon = InformationIcon);
 

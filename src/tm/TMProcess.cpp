@@ -136,6 +136,7 @@ bool HasUnprocessedTMInvoice() {
 bool TMRun::Process() {
     return RunInTransaction(CompanyDatabase(), TMTitle, [&] {
         Processed.clear();
+        Billed = {};
         clsTMInvoice row;
         clsTMMarkup markup;
         clsTMDetail detail;
@@ -180,6 +181,7 @@ bool TMRun::Process() {
             invoice.Processed = "1";
             invoice.Save();
             Processed << invoice.Invoice();
+            Billed += rows.Total();
         }
         if (!problems.isEmpty())
             AppMsgBox(QStringLiteral("These invoices were not processed:\n\n") + problems.join(u'\n'),

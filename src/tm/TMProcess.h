@@ -10,6 +10,7 @@ bool HasUnprocessedTMInvoice();
 struct TMRun {
     bool Process();        // false, said with the reason, when all was undone
     QStringList Processed; // the numbers, in key form
+    Money Billed;          // by them
 };
 void PrintTMRun(const QStringList& numbers); // on the printer
 

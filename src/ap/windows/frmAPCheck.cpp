@@ -380,23 +380,31 @@ void frmAPCheck::Process() {
     static_cast<APAccounts&>(run) = Accounts.Chosen();
     run.Jobs = filter.JobsToPay();
 
-    const QList<int> unprinted = clsAPCheck().ListUnprinted();
-    const bool done = run.Process();
-    if (!done) {
+    if (!run.Process()) {
         if (run.IsOutdated) ListAnew();
         return;
     }
     AfterSave([&] {
-        if (run.Checks == 0) return LoadInvoices();
-        QList<int> written = clsAPCheck().ListUnprinted();
-        written.removeIf([&](int check) { return unprinted.contains(check); });
-        Finish(run, written);
+        if (run.Checks.isEmpty()) return LoadInvoices();
+        Finish(run);
     });
 }
 
-void frmAPCheck::Finish(const APCheckRun& run, const QList<int>& written) {
+void frmAPCheck::Finish(const APCheckRun& run) {
     finished = true;
     for (QPushButton* button : findChildren<QPushButton*>()) button->setEnabled(false);
+    const QString numbers = run.Checks.size() == 2
+                                ? QStringLiteral("%1 and %2").arg(run.Checks[0]).arg(run.Checks[1])
+                                : NumbersText(run.Checks);
+    Body()
+        .Note((run.Checks.size() == 1 ? QStringLiteral("Check %1 is written: %2.")
+                                      : QStringLiteral("Checks %1 are written: %2."))
+                      .arg(numbers, run.Cash.ToText()) +
+                  QStringLiteral("  You can close this window."),
+              "txtWritten")
+        ->show();
+    GrowToFit(*this);
+    ShowStatus({}); // what "Pay All" has told there
     frmAPVendorYearEnd::OfferFor(run.Date);
     const QString title = QStringLiteral("AP Process Checks, Batch %1").arg(run.Batch);
     PrintJobPayments(title);
@@ -406,7 +414,7 @@ void frmAPCheck::Finish(const APCheckRun& run, const QList<int>& written) {
     if (Message(QStringLiteral("Print these checks now?"), YesNo | QuestionIcon) == AnswerYes) {
         for (Window* window : OpenWindows()) // one without these checks
             if (dynamic_cast<frmAPPrintChecks*>(window)) window->Close();
-        OpenWindow<frmAPPrintChecks>(written);
+        OpenWindow<frmAPPrintChecks>(run.Checks);
     }
     // All buttons are disabled now.
     connect(new QShortcut(Qt::Key_Escape, this, nullptr, nullptr, Qt::WidgetWithChildrenShortcut),

@@ -37,7 +37,7 @@ private:
     bool CheckLines();
     bool MayDelete(); // asks
     void Process();
-    void Finish(const APCheckRun& run, const QList<int>& written); // the checks
+    void Finish(const APCheckRun& run);
 
     APCheckFilter filter;
     QList<APUnpaidInvoice> invoices; // as the list shows them

@@ -202,6 +202,9 @@ void frmAPEditChecks::Save() {
         lock.Release();
         Done();
     });
+    Money voided;
+    for (const APCheckChanges::Check& check : std::as_const(changes.Voids)) voided += check.Amount;
+    ShowOutcome({{changes.Voids.size(), "check", "voided", voided}});
 }
 
 QString frmAPEditChecks::GiveUpQuestion() {

@@ -30,7 +30,9 @@ private:
         if (!TakeOrAsk(lock, "M01S2F05", QStringLiteral("You could not process AP Insurance Year End. \n%1"),
                        windowTitle()))
             return;
-        if ((!printFirst || PrintTotals()) && ResetInsuranceTotals()) Close();
+        if ((printFirst && !PrintTotals()) || !ResetInsuranceTotals()) return;
+        ShowStatus(QStringLiteral("The insurance totals of all vendors were reset."));
+        Close();
     }
     static bool PrintTotals() {
         clsReport report;

@@ -360,6 +360,8 @@ void frmAPManualCheck::Process() {
         if (CheckNumberInUse(Draft.Number(), true)) Number.Focus();
         return;
     }
+    ++written;
+    paid += total;
     AfterSave([this] {
         frmAPVendorYearEnd::OfferFor(Draft.Date());
         Draft.Close();
@@ -369,6 +371,11 @@ void frmAPManualCheck::Process() {
         LoadPayees();
         Payee.Focus();
     });
+    ShowWritten();
+}
+
+void frmAPManualCheck::ShowWritten() {
+    ShowOutcome({{written, "check", "written", paid}});
 }
 
 void frmAPManualCheck::Print(int number) {
@@ -403,6 +410,7 @@ bool frmAPManualCheck::MayClose() {
         return false;
     Draft.Close();
     ::AfterSave([this] { EndBatch(); }, windowTitle());
+    ShowWritten();
     return true;
 }
 

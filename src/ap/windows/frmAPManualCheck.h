@@ -20,6 +20,7 @@ private:
     void ShowAmount(Money amount); // in words too
     void Clear();                  // gives the check up
     void Process();
+    void ShowWritten(); // the checks so far, on the status line
     void Print(int number);
     void Cancel();
     bool MayClose() override;
@@ -47,6 +48,8 @@ private:
     QString payee;         // accepted last
     bool onlyUnpaid = true;
     bool onCheckStock = false; // the printer has check forms in it
+    int written = 0;           // checks
+    Money paid;                // by them
 
     Form& Company = Body().Column();
     Form& Head = Body().Beside().Column();

@@ -40,6 +40,10 @@ void frmAPProcess::Process() {
             return Close();
         btnOK->setEnabled(false);
     });
+    ShowOutcome({{run.Added.Items, "invoice", "processed", run.Added.Gross},
+                 {run.CreditMemos.Items, "credit memo", "processed", run.CreditMemos.Gross},
+                 {run.Modified.Items, "invoice", "changed"},
+                 {run.Deleted.Items, "invoice", "deleted", run.Deleted.Gross}});
 }
 
 // Still open because the ledger couldn't take the postings yet, it keeps their date.

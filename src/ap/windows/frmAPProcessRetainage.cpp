@@ -27,7 +27,9 @@ private:
         const auto chosen = [](const RangeButton& button, const char* all, const char* these) {
             return QString::fromLatin1(button.List().isEmpty() ? all : these) + button.List();
         };
+        Money taken;
         const auto ask = [&](Money settled) {
+            taken = settled;
             const QString question =
                 QStringLiteral("You intend to %1 all outstanding retainage for %2, and %3. Do you wish "
                                "to continue?\n\n%4")
@@ -48,6 +50,7 @@ private:
                                    "now Process New Invoices and Credit Memos to apply these changes to your "
                                    "invoices.")
                         .arg(waiting));
+        if (waiting == 0) ShowStatus(QStringLiteral("Retainage confiscated: %1").arg(taken.ToText()));
         if (waiting >= 0) Close();
     }
 

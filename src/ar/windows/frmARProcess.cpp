@@ -45,6 +45,10 @@ void frmARProcess::Process() {
                 {.Source = "AR", .Date = date, .ReportTitle = batch.Title(), .Caption = windowTitle()});
         Close();
     });
+    ShowOutcome({{batch.Invoices.Items, "invoice", "processed", batch.Invoices.Net},
+                 {batch.CreditMemos.Items, "credit memo", "processed", batch.CreditMemos.Net},
+                 {batch.Changed.Items, "invoice", "changed"},
+                 {batch.Deleted.Items, "invoice", "deleted", batch.Deleted.Net}});
 }
 
 static const Command process(

@@ -40,12 +40,15 @@ void frmARProcessRecurring::Process() {
     } else if (Number.IsBlank()) {
         Message(QStringLiteral("Please enter starting invoice number."));
         Number.Focus();
-    } else if (CheckGroups(groups) && GenerateRecurringInvoices(groups, Date.Date(), Number.Text())) {
+    } else if (!CheckGroups(groups)) {
+        return;
+    } else if (const int made = GenerateRecurringInvoices(groups, Date.Date(), Number.Text())) {
         AfterSave([this] {
             Message(QStringLiteral("New invoices have been created from the recurring invoice groups."));
             Begin();
             FocusFirstIn(&Body()); // for the next group
         });
+        ShowOutcome({{made, "invoice", "created"}});
     }
 }
 

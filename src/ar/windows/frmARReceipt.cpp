@@ -245,6 +245,7 @@ void frmARReceipt::Process() {
         ListCustomers();
         ClearEntry();
     });
+    ShowReceived();
 }
 
 void frmARReceipt::ClearEntry() {
@@ -288,5 +289,6 @@ bool frmARReceipt::MayClose() {
         return false;
     customerLock.Release();
     batch.End();
+    ShowReceived();
     return true;
 }

@@ -2,7 +2,7 @@
 
 #include "ar/ARReceipts.h"
 #include "shared/window/EntryGrid.h"
-#include "shared/window/Window.h"
+#include "shared/window/MainWindow.h"
 
 // Enters the receipts of one deposit and spreads each over the customer's open invoices.
 class frmARReceipt : public Window {
@@ -22,6 +22,9 @@ private:
     void ShowTotal() { Total.SetAmount(Distributed()); }
     bool Validate();
     void Process();
+    void ShowReceived() { // of this deposit so far, on the status line
+        ShowOutcome({{batch.Receipts, "receipt", "processed", batch.Received}});
+    }
     void ClearEntry();
     void UserChanged() override;
     bool MayClose() override;

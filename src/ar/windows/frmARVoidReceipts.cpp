@@ -78,10 +78,12 @@ void frmARVoidReceipts::VoidSelected() {
     if (chosen.isEmpty()) return;
     if (!voids.Process(chosen)) return Load();
     AfterSave([this] { Load(); });
+    ShowVoided();
 }
 
 bool frmARVoidReceipts::MayClose() {
     voids.End();
+    ShowVoided();
     return true;
 }
 

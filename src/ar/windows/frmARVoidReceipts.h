@@ -1,7 +1,7 @@
 #pragma once
 
 #include "ar/ARReceipts.h"
-#include "shared/window/Window.h"
+#include "shared/window/MainWindow.h"
 
 class QTreeWidget;
 
@@ -13,6 +13,9 @@ public:
 private:
     void Load();
     void VoidSelected();
+    void ShowVoided() { // so far, on the status line
+        ShowOutcome({{voids.Receipts, "receipt", "voided", voids.Amount}});
+    }
     bool MayClose() override;
 
     QTreeWidget* list;

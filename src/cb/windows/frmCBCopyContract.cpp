@@ -82,7 +82,9 @@ private:
         }
         const ContractCopy copy{OldCustomer.Text(), OldContract.Text(), Customer.Text(),
                                 Contract.Text(),    Job.Text(),         ChangeOrders.IsChecked()};
-        if (copy.Run()) Clear();
+        if (!copy.Run()) return;
+        ShowOutcome({{1, "contract", "copied"}});
+        Clear();
     }
 
     Form& Old = Body().Frame(QStringLiteral("Old Contract"));

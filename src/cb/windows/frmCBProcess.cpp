@@ -92,6 +92,7 @@ private:
                       InformationIcon, CBTitle);
             Close();
         });
+        ShowOutcome({{run.Processed.size(), "payment request", "processed", run.Billed}});
     }
 
     QLabel* Explanation = Body().Note(

@@ -35,7 +35,8 @@ private:
                                "was to bill this application again, or for a credit memo that you have "
                                "deleted, change it back afterwards.")
                     .arg(last.Corrected.ToText());
-        if (last.Application == 0 || ::AskCarefully(question, CBTitle)) VoidLastPaymentRequest(Key());
+        if ((last.Application == 0 || ::AskCarefully(question, CBTitle)) && VoidLastPaymentRequest(Key()))
+            ShowOutcome({{1, "payment request", "voided"}});
     }
 };
 
@@ -53,8 +54,9 @@ private:
         if (Contract.BalanceToFinish)
             return say("The Actual Contract is not completed. It can't be removed.");
         if (!Contract.Processed()) return say("Contract contains an unprocessed application.");
-        if (::AskCarefully(QStringLiteral("Delete this contract?"), CBTitle))
-            Contract.Delete(); // with its lines and the copy of what was processed last
+        // With its lines and the copy of what was processed last
+        if (::AskCarefully(QStringLiteral("Delete this contract?"), CBTitle) && Contract.Delete())
+            ShowOutcome({{1, "contract", "removed"}});
     }
 };
 

@@ -66,7 +66,11 @@ private:
         run.Date = Date.Date();
         run.NextInvoice = int(Next.Number());
         static_cast<APAccounts&>(run) = Accounts.Chosen();
-        if (run.Process(payments, chosen)) AfterSave([&] { Finish(run, chosen); });
+        if (!run.Process(payments, chosen)) return;
+        AfterSave([&] { Finish(run, chosen); });
+        ShowOutcome({{chosen.size(), "job", "updated"},
+                     {run.Added.Items, "invoice", "processed", run.Added.Gross},
+                     {run.CreditMemos.Items, "credit memo", "processed", run.CreditMemos.Gross}});
     }
     void Finish(const ScheduleRun& run, const QStringList& chosen) {
         if (const QString remarks = run.Remarks(); !remarks.isEmpty()) Message(remarks, ExclamationIcon);

@@ -101,7 +101,11 @@ int frmGLBudgetsFromExcel::Next(int page) {
         sheet.Sheet = chosen;
     }
     if (page == Places && !TakePlaces()) return page;
-    if (page == Ready) return ImportBudgets(sheet, windowTitle()) ? Finished : page;
+    if (page == Ready) {
+        if (!ImportBudgets(sheet, windowTitle())) return page;
+        ShowStatus(QStringLiteral("The budgets have been replaced."));
+        return Finished;
+    }
     return page + 1;
 }
 

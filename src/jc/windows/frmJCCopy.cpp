@@ -65,7 +65,9 @@ private:
             budgets.SetChecked(false);
             return;
         }
-        if (CopyJobs(copy, windowTitle())) Done();
+        if (!CopyJobs(copy, windowTitle())) return;
+        ShowOutcome({{copy.From.size(), "job", "copied"}});
+        Done();
     }
 
     Form& lists = Body().Column();

@@ -60,10 +60,3 @@ inline MayChangeOrders AskForAll(bool areChosen, const QString& what) {
                    POTitle);
     };
 }
-
-// For the status line, after a process: "3 purchase orders copied."
-inline QString OrdersDone(int count, const QString& what) {
-    return (count == 1 ? QStringLiteral("1 purchase order %1.")
-                       : QStringLiteral("%1 purchase orders %2.").arg(count))
-        .arg(what);
-}

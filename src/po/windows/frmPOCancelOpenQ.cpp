@@ -27,7 +27,7 @@ private:
         };
         const int done = CancelOpenQuantities(Orders.Chosen(), ask);
         if (!done) return;
-        ShowStatus(OrdersDone(done, QStringLiteral("completed")));
+        ShowOutcome({{done, "purchase order", "completed"}});
         Reset();
     }
     void Reset() {

@@ -120,7 +120,7 @@ private:
             !(from.Vendors + from.Numbers + from.Jobs + from.Categories + from.Classes).isEmpty();
         const QStringList copies = run.Run(AskForAll(areChosen, QStringLiteral("copied")));
         if (copies.isEmpty()) return;
-        ShowStatus(OrdersDone(int(copies.size()), QStringLiteral("copied")));
+        ShowOutcome({{copies.size(), "purchase order", "copied"}});
         Reset();
     }
 

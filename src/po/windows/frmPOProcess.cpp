@@ -50,7 +50,9 @@ void frmPOProcess::IssuePurchaseOrders() {
     run.VerifyByNumber = Order.Index() == 1;
     const POIssue::Result result = run.Process();
     if (result == POIssue::MonthIsClosed) return Close();
-    if (result == POIssue::Finished) ResetIssueWindow();
+    if (result != POIssue::Finished) return;
+    ResetIssueWindow();
+    ShowOutcome({{run.Issued, "purchase order", "issued", run.Amount}});
 }
 
 void frmPOProcess::ReprintPurchaseOrders() {

@@ -48,7 +48,7 @@ private:
             RemovePurchaseOrders(Orders.Chosen(), IsPending() ? Removal::Pending : Removal::Issued,
                                  Beginning.Date(), Ending.Date(), ask);
         if (!done) return;
-        ShowStatus(OrdersDone(done, QStringLiteral("removed")));
+        ShowOutcome({{done, "purchase order", "removed"}});
         Orders.Numbers.SetList({}); // they are gone
         Reset();
     }

@@ -149,7 +149,7 @@ private:
     void Reprice() {
         const int done = Chosen().Run(AskForAll(!Numbers.List().isEmpty(), QStringLiteral("repriced")));
         if (!done) return;
-        ShowStatus(OrdersDone(done, QStringLiteral("repriced")));
+        ShowOutcome({{done, "purchase order", "repriced"}});
         AfterSave([this] { Reset(); });
     }
     void Reset() {

@@ -13,3 +13,9 @@ bool PayrollProcess::IsOtherOpen(const std::function<bool(const PayrollProcess*)
     }
     return false;
 }
+
+void PayrollProcess::ShowOutcomeOf(const QList<PayrollCheck>& checks, const char* done) {
+    Money paid;
+    for (const PayrollCheck& check : checks) paid += check.NetPay;
+    ShowOutcome({{checks.size(), "check", done, paid}});
+}

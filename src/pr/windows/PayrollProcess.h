@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include "pr/PayrollChecks.h"
 #include <functional>
 
 // A window that works on payroll checks. Only one of all kinds may be open:
@@ -15,6 +15,9 @@ public:
 
     // Whether one of another kind is open; tells the user.
     static bool IsOtherOpen(const std::function<bool(const PayrollProcess*)>& isOwn);
+
+protected:
+    static void ShowOutcomeOf(const QList<PayrollCheck>& checks, const char* done); // on the status line
 
 private:
     QString name;

@@ -236,6 +236,7 @@ void frmPRCalculate::ShowCalculated() {
     report.SelectionFormula = conditions.join(QStringLiteral(" and "));
     report.Destination = clsReport::Window;
     report.Action(true);
+    ShowOutcomeOf(ChecksOfPayroll(PRHistory), "calculated");
 }
 
 static const Command calculate(

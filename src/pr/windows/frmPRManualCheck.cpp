@@ -385,6 +385,7 @@ int frmPRManualCheck::Finish() {
     if (!Check.Confirm(ToLedger())) return Prints.IsChecked() ? Look : Posting; // to be changed or cancelled
     const auto print = [this] {
         if (ToLedger()) clsPRDistribution::PrintPRAuditTrails(Check.Run);
+        ShowOutcomeOf(ChecksOfPayroll(Check.Run), "recorded");
     };
     return AfterSave(print) ? Finished : Recorded;
 }

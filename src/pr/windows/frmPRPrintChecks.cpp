@@ -97,18 +97,6 @@ static QString NoChecks(const clsPRHistory& run) {
            CalculateAgain;
 }
 
-// "1001 to 1003, 1007"
-static QString NumbersText(const QList<PayrollCheck>& sorted) {
-    QStringList parts;
-    for (qsizetype first = 0, next; first < sorted.size(); first = next) {
-        next = first + 1;
-        while (next < sorted.size() && sorted[next].Number == sorted[next - 1].Number + 1) ++next;
-        parts << QString::number(sorted[first].Number);
-        if (next - first > 1) parts.last() += QStringLiteral(" to %1").arg(sorted[next - 1].Number);
-    }
-    return parts.join(QStringLiteral(", "));
-}
-
 void frmPRPrintChecks::Introduce() {
     Form& page = Page();
     toConfirm = !Printed().isEmpty();
@@ -296,7 +284,11 @@ int frmPRPrintChecks::PrintAgain() {
 int frmPRPrintChecks::Finish() {
     if (!ConfirmPayrollChecks(PRHistory, nextCheck))
         return Printed().isEmpty() ? Finished : Look; // where they can be cancelled
-    return AfterSave([this] { clsPRDistribution::PrintPRAuditTrails(PRHistory); }) ? Finished : Reports;
+    const auto print = [this] {
+        clsPRDistribution::PrintPRAuditTrails(PRHistory);
+        ShowOutcomeOf(Printed(), "processed");
+    };
+    return AfterSave(print) ? Finished : Reports;
 }
 
 // A colleague to whom this computer seemed to have stopped has confirmed the checks, or is at it.
@@ -315,11 +307,13 @@ bool frmPRPrintChecks::MayClose() {
         for (PayrollCheck& check : checks) check.Number = PRHistory.EndingCheck();
     }
     if (checks.isEmpty()) return true;
+    QList<int> numbers;
+    for (const PayrollCheck& check : std::as_const(checks)) numbers << check.Number;
     if (!AskCarefully(
             QStringLiteral(
                 "Cancel %1 %2?\n\nWhat was printed will not be recorded, and the %3 will be used again.")
                 .arg(checks.size() == 1 ? QStringLiteral("check") : QStringLiteral("checks"),
-                     NumbersText(checks),
+                     NumbersText(numbers),
                      checks.size() == 1 ? QStringLiteral("number") : QStringLiteral("numbers"))))
         return false;
     if (!CancelPayrollChecks(PRHistory)) throw Abandoned{};

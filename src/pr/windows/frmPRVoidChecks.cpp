@@ -107,13 +107,15 @@ void frmPRVoidChecks::VoidChecks() {
                       FormsThatChange(chosen, quarter)))
         return;
     QList<clsPRDistribution::VoidedCost> costs;
-    if (!VoidPayrollChecks(chosen, date, &costs)) return;
+    QList<PayrollCheck> voided;
+    if (!VoidPayrollChecks(chosen, date, &costs, &voided)) return;
     AfterSave([&] {
         clsPRHistory run;
         run.PostDate = date;
         clsPRDistribution::PrintVoided(run, costs);
         Close();
     });
+    ShowOutcomeOf(voided, "voided");
 }
 
 static const Command voidChecks(

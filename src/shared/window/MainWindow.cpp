@@ -138,6 +138,18 @@ void ShowStatus(const QString& text) {
     if (statusLine) statusLine(1, text);
 }
 
+void ShowOutcome(std::initializer_list<Outcome> outcomes) {
+    QStringList parts;
+    for (const auto& [count, what, done, amount] : outcomes)
+        if (count)
+            parts << QStringLiteral("%1 %2%3 %4%5")
+                         .arg(QString::number(count), QLatin1String(what),
+                              QLatin1String(count == 1 ? "" : "s"), QLatin1String(done),
+                              amount ? QStringLiteral(": ") + amount.ToText() : QString());
+    const QString text = parts.join(QStringLiteral("; "));
+    if (!text.isEmpty()) ShowStatus(text.contains(u':') ? text : text + u'.');
+}
+
 QMdiArea* WorkArea() {
     return workArea;
 }

@@ -73,6 +73,14 @@ void GrowToFit(Window& window);
 // The status line: what the field expects, and what has just happened.
 void ShowHint(const QString& text);
 void ShowStatus(const QString& text);
+// What a process has done, once all else is over that may write there: "4 invoices processed: $7,456.70". What it did to
+// none isn't named.
+struct Outcome {
+    qsizetype Count;
+    const char *What, *Done; // "invoice", "processed"
+    Money Amount = {};
+};
+void ShowOutcome(std::initializer_list<Outcome> outcomes);
 
 // For the main window itself.
 void SetWorkArea(QMdiArea* area);

@@ -34,6 +34,7 @@ private:
             Message(QStringLiteral("Receivable Invoices have been successfully created."));
             Close();
         });
+        ShowOutcome({{run.Processed.size(), "invoice", "processed", run.Billed}});
     }
 
     QLabel* Explanation = Body().Note(QStringLiteral(

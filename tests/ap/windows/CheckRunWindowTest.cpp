@@ -76,6 +76,9 @@ TEST_F(CheckRunWindow, MarkedInvoicesBecomeChecks) {
     EXPECT_EQ(OpenWindows().size(), 2);
     EXPECT_FALSE(window.Lock.IsHeld());
     EXPECT_FALSE(Find(window, "btnOK").isEnabled());
+    Picture(window, QStringLiteral("frmAPCheck-written"));
+    EXPECT_EQ(Shown(window, "txtWritten"),
+              u"Checks 1001 and 1002 are written: $2,225.50.  You can close this window.");
     EXPECT_TRUE(Find(*open(), "btnOK").isEnabled()); // the next run has a window of its own
 }
 

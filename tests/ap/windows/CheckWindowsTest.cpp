@@ -112,6 +112,7 @@ TEST_F(CheckWindows, ChecksAreCorrectedAndVoidedAtOnce) {
     ASSERT_EQ(tray.Printed.size(), 3); // the checks at each OK, then the postings
     EXPECT_TRUE(tray.Printed[1].contains(u"4711") && tray.Printed[1].contains(u"980.00"))
         << tray.Printed[1].toStdString();
+    EXPECT_EQ(Told, u"1 check voided: $980.00");
     EXPECT_EQ(Balance(10100), -1250.50_usd);
     EXPECT_FALSE(Stored("ACE", "4711").Paid());
     clsAPCheck check;

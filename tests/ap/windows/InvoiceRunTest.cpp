@@ -93,6 +93,8 @@ TEST_F(InvoiceRunWindow, AllThatWaitsIsAppliedAndReported) {
     EXPECT_TRUE(tray.Printed[0].contains(
         QRegularExpression(QStringLiteral("Gross +1,000.00 +80.00 +20.00 +\\(50.00\\)"))))
         << tray.Printed[0].toStdString();
+    EXPECT_EQ(Told, u"1 invoice processed: $1,000.00; 1 credit memo processed: -$50.00; 1 invoice changed; 1 "
+                    u"invoice deleted: $80.00");
     EXPECT_TRUE(tray.Printed[1].contains(u"AP Process Invoices and Credit Memos, Batch 1"));
     EXPECT_EQ(clsJCDetail().PostingsToPrint(), 0);
 }

@@ -69,6 +69,7 @@ TEST_F(QuickCheckWindow, AVendorIsPaidOnTheSpot) {
     User.Expect("Process General Ledger postings?", AnswerNo);
     Click(window, "btnExit");
     EXPECT_TRUE(OpenWindows().isEmpty());
+    EXPECT_EQ(Told, u"1 check written: $740.00");
 }
 
 TEST_F(QuickCheckWindow, ACheckThatIsRecordedIsNotWrittenAgainWhateverFailsThen) {

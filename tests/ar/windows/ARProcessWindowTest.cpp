@@ -45,6 +45,7 @@ TEST_F(ARProcessWindowTest, WaitingInvoicesArePostedWithTheirReports) {
     Click(window, "btnOK");
     ASSERT_EQ(tray.Printed.size(), 3);
     EXPECT_TRUE(tray.Printed[0].contains(QRegularExpression(QStringLiteral("Net amount +1,600.00"))));
+    EXPECT_EQ(Told, u"2 invoices processed: $1,600.00");
     EXPECT_TRUE(tray.Printed[1].contains(u"1001") && !tray.Printed[1].contains(u"1002"));
     EXPECT_EQ(Balance(Receivable), 1600_usd);
     EXPECT_EQ(OutOfBalance(), Money());

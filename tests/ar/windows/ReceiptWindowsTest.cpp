@@ -109,6 +109,7 @@ TEST_F(ReceiptWindowsTest, AReceiptIsSpreadOverInvoicesAndVoided) {
     EXPECT_EQ(Shown(window, "dcCustomer"), QString());
     EXPECT_FALSE(Find(window, "btnProcess").isEnabled());
     EXPECT_TRUE(IsCustomerFree());
+    EXPECT_EQ(Told, u"1 receipt processed: $575.00");
     User.Expect("Process General Ledger postings?", AnswerYes);
     Click(window, "btnExit");
     ASSERT_EQ(Tray.Printed.size(), 2);
@@ -127,6 +128,7 @@ TEST_F(ReceiptWindowsTest, AReceiptIsSpreadOverInvoicesAndVoided) {
     Find<QTreeWidget>(voids, "gridLine").selectAll();
     User.Expect("You are voiding 12's receipt 4711.");
     Click(voids, "btnVoid");
+    EXPECT_EQ(Told, u"1 receipt voided: $575.00");
     User.Expect("Process General Ledger postings?", AnswerYes);
     Click(voids, "btnExit");
     EXPECT_EQ(Balance(Cash), Money());

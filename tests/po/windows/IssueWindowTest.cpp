@@ -26,6 +26,8 @@ protected:
         line.Number = number;
         line.LineNo = 1;
         line.Category = "100";
+        line.QuantityOrdered = 1;
+        line.NetAmount = line.AdjustedNet = 250_usd;
         ASSERT_TRUE(line.Save());
     }
     static QString Status(const char* number) {
@@ -58,6 +60,7 @@ TEST_F(IssueWindowTest, IssuesWhatIsChosenAndPrintsItAgain) {
     Click(window, "btnProcess");
     EXPECT_EQ(Status("7") + Status("8") + Status("9"), u"200");
     ASSERT_EQ(Tray.Printed.size(), 1) << "the audit report";
+    EXPECT_EQ(Told, u"1 purchase order issued: $250.00");
 
     choose("optAction", 2);
     EXPECT_EQ(window.windowTitle(), u"Purchase Order: Reprint Issued");

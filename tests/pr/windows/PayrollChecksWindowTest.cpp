@@ -76,6 +76,7 @@ TEST_F(PayrollChecksWindowTest, AClerkPrintsLooksAndPosts) {
     EXPECT_FALSE(Find(*window, "btnCancel").isEnabled());
     Click(*window, "btnNext");
     EXPECT_TRUE(OpenWindows().isEmpty());
+    EXPECT_EQ(Told, u"3 checks processed: $2,398.74");
     EXPECT_EQ(ControlInfo().NextCheckNumber(), 2006);
     ASSERT_EQ(Paper.Printed.size(), 6);
     EXPECT_TRUE(Paper.Printed.last().contains(QStringLiteral("Payroll Process Checks, Batch 2")));
@@ -99,6 +100,7 @@ TEST_F(PayrollChecksWindowTest, AClerkPrintsLooksAndPosts) {
     User.Expect("Void these 3 checks?", AnswerYes);
     Click(voids, "btnVoid");
     EXPECT_TRUE(OpenWindows().isEmpty());
+    EXPECT_EQ(Told, u"3 checks voided: $2,398.74");
     EXPECT_TRUE(Paper.Printed.last().contains(QStringLiteral("Payroll Void Checks")));
     EXPECT_TRUE(ChecksToVoid().isEmpty());
 }

@@ -654,6 +654,13 @@ TEST_F(TypingTest, AClosedWindowChecksNothingAndItsLastWordStays) {
     SetStatusLine({});
 }
 
+TEST_F(TypingTest, AProcessThatHasDoneNothingLeavesTheStatusLine) {
+    ShowOutcome({{0, "invoice", "processed"}, {2, "job", "copied"}});
+    EXPECT_EQ(Told, u"2 jobs copied.");
+    ShowOutcome({{0, "invoice", "processed"}});
+    EXPECT_EQ(Told, u"2 jobs copied.");
+}
+
 TEST_F(TypingTest, NoFieldOfAClosedEntryIsFinished) {
     window->OpenKey({QStringLiteral("5")});
     window->Note.Focus();
