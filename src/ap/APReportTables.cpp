@@ -35,6 +35,20 @@ void FillAPBalances(clsAPBalance& balances, const SqlCondition& chosen) {
     transaction.Commit();
 }
 
+int CountWaitingBills(const SqlCondition& chosen) {
+    SqlCondition waiting{
+        QStringLiteral("(i.Vendor, i.Invoice) IN (SELECT Vendor, Invoice FROM main.\"AP Invoices\" "
+                       "WHERE Type = 0 AND Operation IN ('0', '1', '2'))"),
+        {}};
+    waiting &= chosen;
+    return int(
+        CompanyDatabase()
+            .QueryValue(QStringLiteral("SELECT count(*) FROM (SELECT DISTINCT i.Vendor, i.Invoice%1%2)")
+                            .arg(Chosen, waiting.Text),
+                        waiting.Bound)
+            .ToInt());
+}
+
 void FillAPPurchases(clsAPPurchases& purchases, int year) {
     if (!purchases.Init()) return;
     Fill(purchases, R"(INSERT INTO "%1"."AP Purchases"(Vendor, "This year", "Last year")
