@@ -91,7 +91,7 @@ private:
             FillAPBalances(report.WorkTable<clsAPBalance>(), processed);
         else if (!FillAPDetail(report.WorkTable<clsAPDetail>(), processed, LinePayments.IsChecked()))
             return;
-        report.Notes << NotIncluded({{"bills", CountWaitingBills(Chosen())}});
+        report.Notes << NotIncluded({{"bills", CountWaitingBills(Chosen(), ShowsLines())}});
 
         const auto listed = [](const char* what, const QString& list, const char* all) {
             return QLatin1String(what) + (list.isEmpty() ? QString::fromLatin1(all) : list);

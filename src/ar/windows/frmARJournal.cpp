@@ -10,11 +10,17 @@
 
 namespace {
 
-// The invoices with something pending that fit the condition before or after it is processed.
+// The invoices that fit the condition before or after what is pending for them is processed. A correction counts if it
+// changes the job, a date or an amount.
 int CountWaiting(const SqlCondition& chosen) {
+    const QString figures = QStringLiteral("(%1.Job, %1.InvoiceDate, %1.DueDate, %1.Amount + %1.Adjustment, "
+                                           "%1.\"Sales tax amount\", %1.RetainageAmount)");
     SqlCondition waiting{
-        QStringLiteral("(CustomerID, InvoiceNumber) IN (SELECT CustomerID, InvoiceNumber FROM "
-                       "\"AR Invoices\" WHERE Processed = 0)"),
+        QStringLiteral(R"((CustomerID, InvoiceNumber) IN (SELECT w.CustomerID, w.InvoiceNumber
+        FROM "AR Invoices" AS w LEFT JOIN "AR Invoices" AS s
+            ON s.CustomerID = w.CustomerID AND s.InvoiceNumber = w.InvoiceNumber AND s.Processed = 1
+        WHERE w.Processed = 0 AND (w.Operation <> 1 OR %1 IS NOT %2)))")
+            .arg(figures.arg(QLatin1Char('w')), figures.arg(QLatin1Char('s'))),
         {}};
     waiting &= chosen;
     return int(

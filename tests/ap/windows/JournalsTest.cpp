@@ -126,6 +126,10 @@ TEST_F(APJournals, TheJournalTellsWhatItLacksAndWhatTheLedgerHas) {
     clsAPInvoice& paid = Stored("ACE", "4711");
     paid.MakePending(clsAPInvoice::Remove);
     paid.SaveWhole();
+    clsAPInvoice& moved = Stored("BOB", "17");
+    moved.MakePending(clsAPInvoice::Change);
+    moved.Lines().front().Account = 50200;
+    moved.SaveWhole();
     Change("ACE", "4712", [](clsAPInvoice& invoice) {
         invoice.DiscountAmount = 7_usd;
         invoice.DiscountExpires = QDate(2010, 12, 31);
@@ -138,6 +142,9 @@ TEST_F(APJournals, TheJournalTellsWhatItLacksAndWhatTheLedgerHas) {
         EXPECT_EQ(Lines(Preview(window), notes), QStringList({lacking, ledger}));
     };
     expect(QStringLiteral("Not included: unprocessed bills (2)"));
+    Click(window, "chkLines");
+    EXPECT_EQ(Lines(Preview(window), notes),
+              QStringList(QStringLiteral("Not included: unprocessed bills (3)")));
     Click(window, "rbnSummary");
     Click(window, "chkPaid");
     expect(QStringLiteral("Not included: unprocessed bills (1)"));
