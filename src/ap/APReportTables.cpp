@@ -35,6 +35,26 @@ void FillAPBalances(clsAPBalance& balances, const SqlCondition& chosen) {
     transaction.Commit();
 }
 
+int CountWaitingBills(const SqlCondition& chosen, bool withLines) {
+    const QString figures = QStringLiteral(R"((%1."Invoice date", %1."Pay date", %1."Discount expires",
+        %1.Gross + %1.Adjustment, %1."Retainage amount", %1."Workers Comp" + %1."General Liability",
+        %1."Discount amount", (SELECT total(Amount) FROM main."AP Payments" AS p
+            WHERE p.Vendor = %1.Vendor AND p.Invoice = %1.Invoice AND p.Type = %1.Type)))");
+    SqlCondition waiting{QStringLiteral(R"((i.Vendor, i.Invoice) IN (SELECT w.Vendor, w.Invoice
+        FROM main."AP Invoices" AS w LEFT JOIN main."AP Invoices" AS s
+            ON s.Vendor = w.Vendor AND s.Invoice = w.Invoice AND s.Type = 1
+        WHERE w.Type = 0 AND (w.Operation IN ('0', '2') OR w.Operation = '1' AND (? OR %1 IS NOT %2))))")
+                             .arg(figures.arg(QLatin1Char('w')), figures.arg(QLatin1Char('s'))),
+                         {withLines}};
+    waiting &= chosen;
+    return int(
+        CompanyDatabase()
+            .QueryValue(QStringLiteral("SELECT count(*) FROM (SELECT DISTINCT i.Vendor, i.Invoice%1%2)")
+                            .arg(Chosen, waiting.Text),
+                        waiting.Bound)
+            .ToInt());
+}
+
 void FillAPPurchases(clsAPPurchases& purchases, int year) {
     if (!purchases.Init()) return;
     Fill(purchases, R"(INSERT INTO "%1"."AP Purchases"(Vendor, "This year", "Last year")

@@ -27,6 +27,9 @@ protected:
     void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Vendor", "Invoice", "Type"}); }
 };
 void FillAPBalances(clsAPBalance& balances, const SqlCondition& chosen);
+// The bills that fit the condition before or after what is pending for them is processed. A correction counts if it
+// changes a date or an amount, in reports with lines any.
+int CountWaitingBills(const SqlCondition& chosen, bool withLines);
 
 // A row of "AP Purchases": what a vendor was paid in the purchasing year and in the one before. The vendor's own total
 // of this year has the next year's checks too while its end is put off.

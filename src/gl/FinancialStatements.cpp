@@ -2,6 +2,7 @@
 
 #include "gl/GLLibrary.h"
 #include "gl/GLPeriodClose.h"
+#include "gl/WaitingItems.h"
 #include "gl/clsGLAccount.h"
 #include "shared/Messages.h"
 #include "shared/clsControlInfo.h"
@@ -142,6 +143,22 @@ public:
         line.Name = name;
         lines.insert({std::max(100000, lines.isEmpty() ? 0 : lines.lastKey().first + 1), 0}, line);
     }
+    // An amount above the total in which the statement ends, which then has it too. False: that isn't the total of all
+    // liabilities and equity.
+    bool AddToLastTotal(const QString& name, Line line) {
+        if (!EndsInTotal()) return false;
+        const auto last = std::prev(lines.end());
+        Line total = *last;
+        if (total.NormalBalance != u"C" || total.Contra || total.Amount != Credits(FirstLiability).Amount)
+            return false;
+        const int added = AddedColumn(last);
+        line.Ranking = quint8(added ? added : ColumnOf(total));
+        total.Amount += line.Amount;
+        lines.erase(last);
+        Append(name, line);
+        Append(total.Name, total);
+        return true;
+    }
     void EndWith(const QString& name, Line line) {
         for (auto earlier = lines.lowerBound({FirstLiability, 0}); earlier != lines.end(); ++earlier)
             earlier->Result = false;
@@ -149,6 +166,12 @@ public:
         Append(name, line);
     }
 
+    // Where the last amount stands.
+    int LastColumn() const {
+        for (auto line = lines.end(); line != lines.begin();)
+            if (const int column = ColumnOf(*--line)) return column;
+        return 1;
+    }
     // The last column in which an amount stands.
     int Columns() const {
         int columns = 1;
@@ -225,7 +248,7 @@ private:
 
     // Left of the total, down from the last amount that stands as far right as itself.
     int AddedColumn(Lines::const_iterator total) const {
-        if (total->Type != u"T" || total.key().first >= 100000) return 0;
+        if (total->Type != u"T" || (total.key().first >= 100000 && !total->SubtotalFrom)) return 0;
         int column = 0;
         for (auto line = total; line != lines.begin();) {
             --line;
@@ -280,21 +303,32 @@ bool Describe(clsReport& report, const GLStatement& statement, const QString& ti
     return SelectAccounts(report, statement.Accounts, title);
 }
 
-// The postings of the months that their balances don't have yet.
-int CountWaiting(Database& company, int firstAccount, const QDate& from, const QDate& lastMonth,
-                 const QString& accounts = {}) {
-    int waiting = 0;
-    for (const Values& row : company.Query(
-             QStringLiteral(R"(SELECT Account, count(*) )"
-                            R"(FROM "GL Postings" WHERE Account >= ? AND "Posting date" >= coalesce(?, '') )"
-                            R"(AND "Posting date" < ? GROUP BY Account)"),
-             {firstAccount, from, lastMonth.addMonths(1)}))
-        if (AccountInList(accounts, int(row[0].ToInt()))) waiting += int(row[1].ToInt());
-    return waiting;
+// What the open month lacks; closed ones lack nothing. The accounts of payroll and of the billing modules aren't known
+// before, so reports on chosen accounts don't tell of them.
+void TellWaiting(clsReport& report, const WaitingItems& waiting, int newestMonth, const QString& accounts) {
+    const QStringList others =
+        newestMonth == 0 && accounts.isEmpty() ? PeriodClose::WaitingInMonth() : QStringList();
+    const auto count = [&others](const char* module) {
+        return int(std::count_if(others.begin(), others.end(), [&](const QString& text) {
+            return text.startsWith(QLatin1String(module));
+        }));
+    };
+    report.Formulas(QStringLiteral("Waiting"),
+                    NotIncluded({{"postings", waiting.Postings},
+                                 {"customers' invoices", waiting.Invoices},
+                                 {"bills", waiting.Bills},
+                                 {"payment requests", count("Contract Billing")},
+                                 {"T&M invoices", count("Time & Material Billing")},
+                                 {"payroll", count("Payroll")}}));
 }
 
-void TellWaiting(clsReport& report, int waiting) {
-    if (waiting) report.Formulas(QStringLiteral("Waiting"), NotIncluded(waiting));
+void TellWaitingIncome(clsReport& report, int newestMonth, const QString& accounts = {}) {
+    WaitingItems waiting;
+    if (newestMonth == 0)
+        waiting.Count(CompanyDatabase(), MonthAt(0), [&](int account) {
+            return account >= FirstIncomeAccount && AccountInList(accounts, account) ? account : 0;
+        });
+    TellWaiting(report, waiting, newestMonth, accounts);
 }
 
 void TellResult(clsReport& report, const QString& name, Money amount) {
@@ -325,22 +359,23 @@ Money UnpostedProfit(Database& company, int month) {
 // fault of the books.
 void ShowUnposted(clsReport& report, bool trial, Statement& lines, Money unposted) {
     const Money rest = -lines.Credits().Amount - unposted;
-    const QString profit = QStringLiteral("Profit (loss) not yet posted");
-    if (trial) {
-        if (!unposted.IsZero()) TellResult(report, profit, unposted);
-        if (!rest.IsZero()) report.Formulas(QStringLiteral("Out of balance"), rest);
-        return;
-    }
-    Line line = lines.Credits();
+    const QString profit = QStringLiteral("Net income, not yet closed");
+    Line line = lines.Credits(), total = lines.Credits(FirstLiability);
     if (!unposted.IsZero()) {
-        Line total = lines.Credits(FirstLiability);
-        total.Amount += unposted;
         line.Amount = unposted;
         line.Type = QStringLiteral("P");
-        lines.Append(profit, line);
-        lines.EndWith(QStringLiteral("Liabilities, equity and profit"), total);
+        if (trial) {
+            lines.Append(profit, line);
+        } else if (!lines.AddToLastTotal(profit, line)) {
+            total.Amount += unposted;
+            total.SubtotalFrom = FirstLiability;
+            line.Ranking = quint8(lines.LastColumn());
+            lines.Append(profit, line);
+            lines.EndWith(QStringLiteral("Liabilities, equity and net income"), total);
+        }
     }
     if (rest.IsZero()) return;
+    if (trial) return report.Formulas(QStringLiteral("Out of balance"), rest);
     line.Amount = rest;
     line.Type = QStringLiteral("T");
     lines.Append(QStringLiteral("Out of balance"), line);
@@ -375,8 +410,7 @@ bool PrepareIncomeStatement(clsReport& report, const GLStatement& statement) {
         return false;
     Statement lines = IncomeAccounts(statement.OldestMonth, statement.NewestMonth, statement.Accounts);
     if (statement.Accounts.isEmpty()) ShowNetIncome(report, statement.Trial, lines);
-    TellWaiting(report, CountWaiting(CompanyDatabase(), FirstIncomeAccount, MonthAt(statement.OldestMonth),
-                                     MonthAt(statement.NewestMonth), statement.Accounts));
+    TellWaitingIncome(report, statement.NewestMonth, statement.Accounts);
     report.Formulas(QStringLiteral("Columns"), lines.Columns());
     lines.Hand(report);
     return true;
@@ -391,7 +425,15 @@ bool PrepareBalanceSheet(clsReport& report, const GLStatement& statement,
     Statement lines(10000, FirstIncomeAccount - 1);
     lines.Add(CompanyDatabase(), month, month);
     Money unposted = UnpostedProfit(CompanyDatabase(), month);
-    int waiting = CountWaiting(CompanyDatabase(), 0, {}, MonthAt(month), statement.Accounts);
+    WaitingItems waiting; // of income and expenses the sheet shows only what they come to
+    const auto count = [&](Database& books, int monthsBack) {
+        if (monthsBack) return;
+        waiting.Count(books, MonthAt(month), [&](int account) {
+            if (account < FirstIncomeAccount) return AccountInList(statement.Accounts, account) ? account : 0;
+            return statement.Accounts.isEmpty() ? FirstIncomeAccount : 0;
+        });
+    };
+    count(CompanyDatabase(), month);
     QStringList added;
     for (const GLOtherCompany& other : others) {
         try {
@@ -414,7 +456,7 @@ bool PrepareBalanceSheet(clsReport& report, const GLStatement& statement,
             }
             lines.Add(books, back, back, true);
             unposted += UnpostedProfit(books, back);
-            waiting += CountWaiting(books, 0, {}, wanted, statement.Accounts);
+            count(books, back);
         } catch (const DatabaseError& problem) {
             AppMsgBox(problem.Text(), InformationIcon, title);
             return false;
@@ -425,7 +467,7 @@ bool PrepareBalanceSheet(clsReport& report, const GLStatement& statement,
         report.Formulas(QStringLiteral("Companies"),
                         QStringLiteral("This company and these other companies: ") +
                             added.join(QStringLiteral(", ")));
-    TellWaiting(report, waiting);
+    TellWaiting(report, waiting, month, statement.Accounts);
     lines.Total(statement.Accounts);
     if (statement.Accounts.isEmpty()) ShowUnposted(report, statement.Trial, lines, unposted);
     report.Formulas(QStringLiteral("Columns"), lines.Columns());
@@ -447,8 +489,7 @@ void PrepareComparativeStatement(clsReport& report, int oldest, int newest, bool
     report.Formulas(QStringLiteral("ByPercentage"), varianceAsPercentage);
     Statement lines = IncomeAccounts(oldest, newest);
     ShowNetIncome(report, false, lines);
-    TellWaiting(report,
-                CountWaiting(CompanyDatabase(), FirstIncomeAccount, MonthAt(oldest), MonthAt(newest)));
+    TellWaitingIncome(report, newest);
     lines.Hand(report);
 }
 
@@ -466,6 +507,9 @@ bool PrepareTrialBalanceWorksheet(clsReport& report, const QString& accounts) {
     report.Formulas(QStringLiteral("ReportTitle"), "Trial Balance Report");
     report.Formulas(QStringLiteral("MonthEnding"),
                     QStringLiteral("For the month of ") + MonthText(MonthAt(0), QStringLiteral(", ")));
-    TellWaiting(report, CountWaiting(CompanyDatabase(), 0, {}, MonthAt(0), accounts));
+    WaitingItems waiting;
+    waiting.Count(CompanyDatabase(), MonthAt(0),
+                  [&](int account) { return AccountInList(accounts, account) ? account : 0; });
+    TellWaiting(report, waiting, 0, accounts);
     return SelectAccounts(report, accounts, QStringLiteral("Trial Balance Worksheet"));
 }

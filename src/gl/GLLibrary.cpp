@@ -22,8 +22,13 @@ Money SignedAmount(const QString& typed, const QString& normalBalance) {
     return otherSide ? -amount : amount;
 }
 
-QString NotIncluded(int postings) {
-    return postings ? QStringLiteral("Not included: unprocessed postings (%1)").arg(postings) : QString();
+QString NotIncluded(const QList<std::pair<const char*, int>>& waiting) {
+    QStringList named;
+    for (const auto& [what, count] : waiting)
+        if (count) named << QStringLiteral("%1 (%2)").arg(QLatin1String(what)).arg(count);
+    if (named.isEmpty()) return {};
+    if (named.size() > 4) named[3].prepend(u'\n'); // on two lines of about the same length
+    return QStringLiteral("Not included: unprocessed ") + named.join(QStringLiteral(", "));
 }
 
 bool AccountInList(const QString& list, int account) {

@@ -19,8 +19,8 @@ int MonthsBetween(const QDate& month, const QDate& later);
 // sign, so that the result is positive when it raises the balance.
 Money SignedAmount(const QString& typed, const QString& normalBalance);
 
-// "Not included: unprocessed postings (2)" for the head of a report; "" for none.
-QString NotIncluded(int postings);
+// "Not included: unprocessed postings (2), bills (1)" for the head of a report; "" for none.
+QString NotIncluded(const QList<std::pair<const char*, int>>& waiting);
 
 // Account lists read "10000, 12000-12999, 40000"; an empty one takes every account.
 bool AccountInList(const QString& list, int account);

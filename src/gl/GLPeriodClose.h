@@ -13,7 +13,8 @@ struct PeriodProofs {
     Money Income() const { return IncomeDebit - IncomeCredit; }
 };
 
-// A module tells what of it still waits although it belongs to the month that is to be closed:
+// A module tells what of it still waits although it belongs to the month that is to be closed, each with the module's
+// name before a colon:
 //
 //     static const WaitsForClose invoices([](const QDate& monthEnd) { return QStringList{…}; });
 struct WaitsForClose {

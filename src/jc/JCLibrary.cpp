@@ -96,11 +96,9 @@ QString WaitingCosts(const QString& jobs, const QString& categories) {
                           {}};
     charging &= RangeListToSQL(QStringLiteral("Job"), jobs, 6);
     charging &= RangeListToSQL(QStringLiteral("Category"), categories, 6);
-    return NotIncluded(int(
-        CompanyDatabase()
-            .QueryValue(QStringLiteral(R"(SELECT count(*) FROM main."GL Postings" WHERE )") + charging.Text,
-                        charging.Bound)
-            .ToInt()));
+    const Value waiting = CompanyDatabase().QueryValue(
+        QStringLiteral(R"(SELECT count(*) FROM main."GL Postings" WHERE )") + charging.Text, charging.Bound);
+    return NotIncluded({{"postings", int(waiting.ToInt())}});
 }
 
 void SumCategories(Database& database, const QString& job) {

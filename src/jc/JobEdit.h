@@ -44,7 +44,8 @@ public:
     bool RemoveCategory(Bookmark row);
     Money TotalBudget() { return IsOpen() ? Job.TotalBudget() : Money(); }
     Money TotalBudget(Bookmark row, Money budget); // with that budget typed for the row, not stored yet
-    bool SetAllComplete();                         // false when they were
+    Money TotalCosts() { return IsOpen() ? Job.TotalCosts() : Money(); }
+    bool SetAllComplete(); // false when they were
 
     // Keeps the additional job information that was set in Job. All its categories take the project, and the
     // account when it is a new one.

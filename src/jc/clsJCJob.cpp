@@ -12,10 +12,10 @@ const QList<QByteArray>& clsJCJob::MarkupNames() {
     return names;
 }
 
-Money clsJCJob::TotalBudget() {
+Money clsJCJob::OfCategories(const char* column) {
     return DataFile()
-        .QueryValue(
-            QStringLiteral("SELECT sum(Budget) FROM %1 WHERE Job = ?").arg(TableName("JC Categories")),
-            {Job()})
+        .QueryValue(QStringLiteral("SELECT sum(%1) FROM %2 WHERE Job = ?")
+                        .arg(QLatin1String(column), TableName("JC Categories")),
+                    {Job()})
         .ToMoney();
 }

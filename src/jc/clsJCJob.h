@@ -60,7 +60,8 @@ public:
 
     bool ReadByName(const char* operation, const QString& name) { return ReadBy("ByName", operation, name); }
     CodeList List(bool byName = false) { return ListCodes(Job, Name, byName); }
-    Money TotalBudget(); // of its categories
+    Money TotalBudget() { return OfCategories("Budget"); }
+    Money TotalCosts() { return OfCategories("Actual"); }
 
 protected:
     void Describe(TableLayout& layout) const override;
@@ -69,4 +70,5 @@ protected:
 
 private:
     static const QList<QByteArray>& MarkupNames();
+    Money OfCategories(const char* column); // their sum
 };

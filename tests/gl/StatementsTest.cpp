@@ -1,10 +1,14 @@
 #include "Company.h"
 #include "Reports.h"
+#include "ap/clsAPInvoice.h"
+#include "ar/clsARInvoice.h"
 #include "gl/FinancialStatements.h"
 #include "gl/GLArchive.h"
+#include "gl/InvoiceMonths.h"
 #include "gl/clsGLAccount.h"
 #include "gl/clsGLPosting.h"
 #include "shared/data/Layouts.h"
+#include "tm/clsTMInvoice.h"
 #include <QRegularExpression>
 #include <QTemporaryDir>
 
@@ -225,6 +229,110 @@ TEST_F(StatementsTest, PostingsThatWaitAreNamed) {
     EXPECT_EQ(Text().find("unprocessed"), std::string::npos);
 }
 
+TEST_F(StatementsTest, WhatWaitsIsToldWhereItWouldChangeTheReport) {
+    ControlInfo().APAccount = 20100;
+    ControlInfo().Save();
+    const auto bill = [](const char* number, const char* operation, int account,
+                         const QDate& date = {2010, 9, 9}) {
+        clsAPInvoice invoice;
+        invoice.AddNew();
+        invoice.Vendor = "ACE";
+        invoice.Invoice = number;
+        invoice.InvType = operation ? clsAPInvoice::Pending : clsAPInvoice::Processed;
+        invoice.Operation = operation;
+        invoice.InvoiceDate = date;
+        invoice.Gross = 50_usd;
+        clsAPLine& line = invoice.Lines.Add();
+        line.Line = 1;
+        line.Account = account;
+        line.Amount = 50_usd;
+        invoice.SaveWhole();
+    };
+    bill("NEW", clsAPInvoice::Add, 40100);
+    bill("TRUCK", clsAPInvoice::Add, 10900);
+    bill("OCTOBER", clsAPInvoice::Add, 40100, {2010, 10, 1});
+    for (const char* stored : {"MOVED", "REWORDED", "DELETED", "KEPT", "OCTOBERS"})
+        bill(stored, nullptr, 40100);
+    bill("MOVED", clsAPInvoice::Change, 40200); // to another expense account
+    bill("REWORDED", clsAPInvoice::Change, 40100);
+    bill("DELETED", clsAPInvoice::Remove, 40100);
+    bill("KEPT", clsAPInvoice::Drop, 40200);
+    bill("OCTOBERS", clsAPInvoice::Remove, 40100); // dated in September
+    clsAPInvoice october;
+    ASSERT_TRUE(october.Read("=", "ACE", "OCTOBERS", clsAPInvoice::Processed));
+    NoteNewInvoice("AP", october.Vendor(), october.Invoice(), {2010, 10, 5});
+    clsARInvoice sale;
+    sale.AddNew();
+    sale.Customer = "KELLER";
+    sale.Invoice = "1001";
+    sale.InvoiceDate = QDate(2010, 9, 9);
+    sale.IncomeAccount = 30100;
+    sale.ReceivablesAccount = 10100;
+    sale.Amount = 900_usd;
+    sale.SaveWhole();
+    clsTMInvoice hours;
+    hours.AddNew();
+    hours.Customer = "KELLER";
+    hours.Invoice = "1";
+    hours.InvoiceDate = QDate(2010, 9, 9);
+    hours.Processed = "0";
+    ASSERT_TRUE(hours.Save());
+    clsGLPosting posting; // materials paid in cash, then a loan repaid
+    for (const auto& [account, amount] :
+         {std::pair{40100, 70_usd}, {10100, -70_usd}, {20100, -30_usd}, {10100, -30_usd}}) {
+        posting.AddNew();
+        posting.Account = account;
+        posting.Source = "GJ";
+        posting.PostingDate = QDate(2010, 9, 30);
+        posting.Amount = amount;
+        ASSERT_TRUE(posting.Save());
+    }
+    const auto lacks = [this](bool isPrepared) {
+        EXPECT_TRUE(isPrepared);
+        return QString::fromStdString(Text())
+            .section(QStringLiteral("Not included: "), 1)
+            .section(u'\n', 0, 0);
+    };
+    EXPECT_EQ(lacks(PrepareIncomeStatement(Report, {})),
+              u"unprocessed postings (2), customers' invoices (1), bills (3), T&M invoices (1)");
+    EXPECT_EQ(lacks(PrepareIncomeStatement(Report, {.Accounts = QStringLiteral("40200")})),
+              u"unprocessed bills (1)");
+    EXPECT_EQ(lacks(PrepareBalanceSheet(Report, {})),
+              u"unprocessed postings (4), customers' invoices (1), bills (3), T&M invoices (1)");
+    EXPECT_EQ(lacks(PrepareBalanceSheet(Report, {.Accounts = QStringLiteral("10900")})),
+              u"unprocessed bills (1)");
+    EXPECT_EQ(lacks(PrepareBalanceSheet(Report, {.OldestMonth = 1, .NewestMonth = 1})), u"");
+}
+
+// The page ends in the total of the assets, wherever the chart lets the net income stand.
+TEST_F(StatementsTest, BothTotalsOfTheBalanceSheetAreEqual) {
+    struct Case {
+        const char *Change, *LastTotal;
+    };
+    for (
+        const auto& [change, last] :
+        {Case{R"("Blank Lines" = 0)", "TOTAL LIABILITIES AND EQUITY"},
+         {R"("Subtotal Ranking" = 1 WHERE Type = 'T')", "TOTAL LIABILITIES AND EQUITY"},
+         {R"("Current Month" = iif(Account = 30100, 17000000, 33000000) WHERE Account IN (30100, 28000))", // a loss
+          "TOTAL LIABILITIES AND EQUITY"},
+         {R"("Subtotal from" = 28000 WHERE Account = 29999)", "Liabilities, equity and net income"},
+         {R"("Subtotal from" = 10000 WHERE Account = 29999)", "Liabilities, equity and net income"},
+         {"Account = 27000, Type = 'H' WHERE Account = 29999", "Liabilities, equity and net income"}}) {
+        SCOPED_TRACE(change);
+        CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "GL Accounts" SET )") + QLatin1String(change));
+        ASSERT_TRUE(PrepareBalanceSheet(Report, {.Trial = false}));
+        const QString text = QString::fromStdString(Text());
+        EXPECT_TRUE(text.contains(QRegularExpression(
+            QStringLiteral("TOTAL ASSETS +(\\S+)\n[^$]*not yet closed[^$]*\n   %1 +\\1\n +=+\n\nPage")
+                .arg(QLatin1String(last)))))
+            << qPrintable(text);
+        ASSERT_TRUE(PrepareBalanceSheet(Report, {.Trial = true}));
+        EXPECT_TRUE(QString::fromStdString(Text()).contains(
+            QRegularExpression(QStringLiteral("\nTotal +(\\S+) +\\1\n"))))
+            << Text();
+    }
+}
+
 TEST_F(StatementsTest, TheBalanceSheetAddsOtherCompaniesEachByItsOwnOpenMonth) {
     const QTemporaryDir folder;
     const QString file = folder.filePath(QStringLiteral("TW002.MDB"));
@@ -251,11 +359,9 @@ ASSETS
 LIABILITIES AND EQUITY
       Accounts payable                                                1,600.00
       Retained earnings                                               2,055.00
+      Net income, not yet closed                                      1,000.00
                                                                 ---------------  ---------------
-   TOTAL LIABILITIES AND EQUITY                                                        3,655.00
-      Profit (loss) not yet posted                                                     1,000.00
-                                                                                 ---------------
-   Liabilities, equity and profit                                                      4,655.00
+   TOTAL LIABILITIES AND EQUITY                                                        4,655.00
                                                                                  ===============
 
 Page 1 of 1
@@ -272,7 +378,7 @@ Page 1 of 1
     for (const bool trial : {false, true}) {
         ASSERT_TRUE(PrepareBalanceSheet(Report, {.Trial = trial}));
         const QString text = QString::fromStdString(Text());
-        EXPECT_TRUE(text.contains(QRegularExpression(QStringLiteral("not yet posted:? +1,000.00\n"))))
+        EXPECT_TRUE(text.contains(QRegularExpression(QStringLiteral("not yet closed +1,000.00\n"))))
             << qPrintable(text);
         EXPECT_TRUE(text.contains(QRegularExpression(QStringLiteral("Out of balance:? +7.00\n"))))
             << qPrintable(text);
@@ -331,11 +437,9 @@ LIABILITIES AND EQUITY
       Accounts payable                                                1,600.00
       Retained earnings                                               2,000.00
       Capital                                                        10,020.00
+      Net income, not yet closed                                      1,000.00
                                                                 ---------------  ---------------
-   TOTAL LIABILITIES AND EQUITY                                                       53,920.00
-      Profit (loss) not yet posted                                                     1,000.00
-                                                                                 ---------------
-   Liabilities, equity and profit                                                     54,920.00
+   TOTAL LIABILITIES AND EQUITY                                                       54,920.00
                                                                                  ===============
 
 Page 1 of 1
@@ -380,8 +484,11 @@ TEST_F(StatementsTest, ProfitThatTypedBalancesHoldAlreadyIsNotAddedAgain) {
     };
     const auto rest = [this](const QList<GLOtherCompany>& others = {}) {
         EXPECT_TRUE(PrepareBalanceSheet(Report, {.OldestMonth = 1, .NewestMonth = 1}, others));
-        const QString text = QString::fromStdString(Text());
-        return text.mid(text.indexOf(u"====\n") + 5).section(QStringLiteral("\nPage"), 0, 0).trimmed();
+        QStringList found;
+        for (const QString& line : QString::fromStdString(Text()).split(u'\n'))
+            if (line.contains(u"not yet closed") || line.contains(u"Out of balance"))
+                found << line.simplified();
+        return found.join(u'\n');
     };
     change(99900, -300_usd); // nothing carried the month's profit
     EXPECT_EQ(rest(), u"");
@@ -390,11 +497,11 @@ TEST_F(StatementsTest, ProfitThatTypedBalancesHoldAlreadyIsNotAddedAgain) {
     MakeCompany(file, 8, // which is open there
                 {{10100, 0, "P", "D", "Cash", 1, 0, 0, 50, 0, 0},
                  {30100, 0, "P", "C", "Contract income", 1, 0, 0, 50, 0, 0}});
-    EXPECT_EQ(rest({{2, file}}), u"Profit (loss) not yet posted: 50.00");
+    EXPECT_EQ(rest({{2, file}}), u"Net income, not yet closed 50.00");
     change(10100, 7_usd);
     EXPECT_EQ(rest(), u"Out of balance: 7.00");
     change(28000, -300_usd);
-    EXPECT_EQ(rest(), u"Profit (loss) not yet posted: 300.00\nOut of balance: 7.00");
+    EXPECT_EQ(rest(), u"Net income, not yet closed 300.00\nOut of balance: 7.00");
 }
 
 TEST_F(StatementsTest, ComparesWithBudgetsAndProvesAllAccounts) {

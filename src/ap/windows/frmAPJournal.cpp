@@ -1,4 +1,5 @@
 #include "ap/APReportTables.h"
+#include "gl/GLLibrary.h"
 #include "jc/JCLibrary.h"
 #include "shared/clsControlInfo.h"
 #include "shared/report/clsReport.h"
@@ -61,8 +62,7 @@ private:
     }
 
     SqlCondition Chosen() const {
-        SqlCondition chosen{QStringLiteral("i.Type = 1"), {}};
-        chosen &= RangeListToSQL(QStringLiteral("i.Vendor"), Vendors.List(), 6);
+        SqlCondition chosen = RangeListToSQL(QStringLiteral("i.Vendor"), Vendors.List(), 6);
         if (Paid.IsChecked() != Unpaid.IsChecked())
             chosen &= {QStringLiteral("i.Paid = ?"), {Paid.IsChecked()}};
         if (Material.IsChecked() != Subcontractors.IsChecked())
@@ -85,10 +85,13 @@ private:
                            : Detailed.IsChecked() ? QStringLiteral("apjrnl.rpt")
                            : Aging.IsChecked()    ? QStringLiteral("apjnlage.rpt")
                                                   : QStringLiteral("apjsum.rpt"));
+        SqlCondition processed{QStringLiteral("i.Type = 1"), {}};
+        processed &= Chosen();
         if (!ShowsLines())
-            FillAPBalances(report.WorkTable<clsAPBalance>(), Chosen());
-        else if (!FillAPDetail(report.WorkTable<clsAPDetail>(), Chosen(), LinePayments.IsChecked()))
+            FillAPBalances(report.WorkTable<clsAPBalance>(), processed);
+        else if (!FillAPDetail(report.WorkTable<clsAPDetail>(), processed, LinePayments.IsChecked()))
             return;
+        report.Notes << NotIncluded({{"bills", CountWaitingBills(Chosen(), ShowsLines())}});
 
         const auto listed = [](const char* what, const QString& list, const char* all) {
             return QLatin1String(what) + (list.isEmpty() ? QString::fromLatin1(all) : list);

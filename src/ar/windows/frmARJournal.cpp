@@ -10,10 +10,32 @@
 
 namespace {
 
-// The invoices of these customers and jobs: as they stand, narrowed further by the conditions, or those that
-// were open at the end of a month.
+// The invoices that fit the condition before or after what is pending for them is processed. A correction counts if it
+// changes the job, a date or an amount.
+int CountWaiting(const SqlCondition& chosen) {
+    const QString figures = QStringLiteral("(%1.Job, %1.InvoiceDate, %1.DueDate, %1.Amount + %1.Adjustment, "
+                                           "%1.\"Sales tax amount\", %1.RetainageAmount)");
+    SqlCondition waiting{
+        QStringLiteral(R"((CustomerID, InvoiceNumber) IN (SELECT w.CustomerID, w.InvoiceNumber
+        FROM "AR Invoices" AS w LEFT JOIN "AR Invoices" AS s
+            ON s.CustomerID = w.CustomerID AND s.InvoiceNumber = w.InvoiceNumber AND s.Processed = 1
+        WHERE w.Processed = 0 AND (w.Operation <> 1 OR %1 IS NOT %2)))")
+            .arg(figures.arg(QLatin1Char('w')), figures.arg(QLatin1Char('s'))),
+        {}};
+    waiting &= chosen;
+    return int(
+        CompanyDatabase()
+            .QueryValue(QStringLiteral(R"(SELECT count(*) FROM (SELECT DISTINCT CustomerID, InvoiceNumber )"
+                                       R"(FROM "AR Invoices" WHERE %1))")
+                            .arg(waiting.Text),
+                        waiting.Bound)
+            .ToInt());
+}
+
+// The invoices of these customers and jobs: as they stand, narrowed further by a condition, or those that were open at
+// the end of a month.
 void PrintJournal(bool isSummary, const QString& customers, const QString& jobs,
-                  const QStringList& conditions, int destination,
+                  const SqlCondition& condition, int destination,
                   const std::function<void(clsReport&)>& prepare, const QDate& until = {}) {
     clsReport report;
     InitReport(report, isSummary ? QStringLiteral("arsumm.rpt") : QStringLiteral("arjour.rpt"));
@@ -23,24 +45,24 @@ void PrintJournal(bool isSummary, const QString& customers, const QString& jobs,
                         list.isEmpty() ? QStringLiteral("All %1.").arg(QLatin1String(kind))
                                        : QStringLiteral("%1: %2").arg(QLatin1String(kind), list));
     prepare(report);
-    SqlCondition chosen{QStringLiteral("Processed = 1"), {}};
-    chosen &= RangeListToSQL(QStringLiteral("Job"), jobs, 6);
+    SqlCondition chosen = RangeListToSQL(QStringLiteral("Job"), jobs, 6);
     auto& detail = report.WorkTable<clsARDetail>();
     if (until.isValid()) {
-        if (jobs.isEmpty())
-            chosen = {};
-        else
+        if (!jobs.isEmpty())
             chosen.Text = QStringLiteral(R"((Owner, Invoice) IN (SELECT CustomerID, InvoiceNumber )"
-                                         R"(FROM main."AR Invoices" WHERE %1))")
+                                         R"(FROM main."AR Invoices" WHERE Processed = 1 AND %1))")
                               .arg(chosen.Text);
         chosen &= RangeListToSQL(QStringLiteral("Owner"), customers, 6);
         FillARReportDetail(detail, report.WorkTable<clsOpenInvoice>(), chosen, until);
         report.Notes = NoteOnOlderBooks("AR", until);
     } else {
         chosen &= RangeListToSQL(QStringLiteral("CustomerID"), customers, 6);
-        FillARReportDetail(detail, chosen.Text, chosen.Bound);
+        chosen &= condition;
+        SqlCondition processed{QStringLiteral("Processed = 1"), {}};
+        processed &= chosen;
+        FillARReportDetail(detail, processed.Text, processed.Bound);
+        report.Notes << NotIncluded({{"customers' invoices", CountWaiting(chosen)}});
     }
-    report.SelectionFormula = conditions.join(QStringLiteral(" and "));
     report.Destination = destination;
     report.Action(true);
 }
@@ -60,17 +82,16 @@ void frmARJournal::Print(int destination) {
         Message(QStringLiteral("You must check either paid invoices, unpaid, or both."));
         return Paid.Focus();
     }
-    QStringList conditions, dates;
+    SqlCondition condition;
+    QStringList dates;
     QString paid = QStringLiteral("Includes paid and unpaid invoices.");
     if (Paid.IsChecked() != Unpaid.IsChecked()) {
-        conditions << QStringLiteral("{AR Invoices.Paid} = ") +
-                          (Paid.IsChecked() ? QStringLiteral("True") : QStringLiteral("False"));
+        condition = {QStringLiteral("Paid = ?"), {Paid.IsChecked()}};
         paid = Paid.IsChecked() ? QStringLiteral("Includes only paid invoices.")
                                 : QStringLiteral("Includes only unpaid invoices.");
     }
-    for (const auto& [range, field, name] :
-         {std::tuple{&InvoiceDates, "{AR Invoices.InvoiceDate}", "invoice dates"},
-          std::tuple{&DueDates, "{AR Invoices.DueDate}", "due dates"}}) {
+    for (const auto& [range, field, name] : {std::tuple{&InvoiceDates, "InvoiceDate", "invoice dates"},
+                                             std::tuple{&DueDates, "DueDate", "due dates"}}) {
         const QString what = QLatin1String(name);
         if (range->To() < range->From()) {
             Message(
@@ -80,11 +101,12 @@ void frmARJournal::Print(int destination) {
             return range->First.Focus();
         }
         if (range->IsAll()) continue;
-        conditions << Between(field, range->From(), range->To());
+        condition &=
+            {QLatin1String(field) + QStringLiteral(" BETWEEN ? AND ?"), {range->From(), range->To()}};
         dates << QStringLiteral("%1 between %2 and %3.")
                      .arg(what.left(1).toUpper() + what.mid(1), range->First.Text(), range->Last.Text());
     }
-    PrintJournal(Summary.IsChecked(), Customers.List(), Jobs.List(), conditions, destination,
+    PrintJournal(Summary.IsChecked(), Customers.List(), Jobs.List(), condition, destination,
                  [&](clsReport& report) {
                      report.Formulas("ReportTitle", "Accounts Receivable Journal");
                      report.Formulas("PaidName", paid);

@@ -1,6 +1,7 @@
 #include "jc/JCLibrary.h"
 #include "jc/JobReportTables.h"
 #include "jc/windows/JobReportWindow.h"
+#include "shared/clsControlInfo.h"
 #include "shared/window/MainWindow.h"
 
 namespace {
@@ -24,10 +25,18 @@ private:
             clsJCProfitLoss& rows = report.WorkTable<clsJCProfitLoss>();
             FillProfitLoss(rows, jobs.List());
             Money largest = 1_usd; // the bar of this amount takes the whole width
-            for (const clsJCProfitLoss& job : Each(rows))
+            bool lacksContract = false;
+            for (const clsJCProfitLoss& job : Each(rows)) {
                 largest =
                     std::max({largest, job.ContractAmount(), job.ActualCost(), job.Earned(), job.Billed()});
+                lacksContract = lacksContract || (job.ContractAmount().IsZero() && job.ActualCost());
+            }
             report.Formulas("Largest", largest);
+            report.Formulas("AsOf", ControlInfo().SysDate());
+            if (lacksContract)
+                report.Notes << QStringLiteral(
+                    "Jobs without a contract amount show their costs as a loss.  For "
+                    "what they earn, see \"Billing Margins\".");
         } else {
             FillStandings(report.WorkTable<clsJCStanding>(), jobs.List());
             Select(report, "{JC Jobs.Job}", jobs.List());

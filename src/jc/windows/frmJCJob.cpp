@@ -130,6 +130,7 @@ bool frmJCJob::DeleteEntry() {
 
 void frmJCJob::ShowTotal() {
     TotalBudget.SetAmount(Edit.TotalBudget());
+    TotalCosts.SetAmount(Edit.TotalCosts());
     EnableButtons();
 }
 
@@ -180,6 +181,7 @@ void frmJCJob::ShowCosts() {
     if (frmJCDetail(Edit, Category.Text()).Run()) SetChanged();
     ShowFields();
     Categories.Reload();
+    ShowTotal();
     Categories.FocusHere();
 }
 

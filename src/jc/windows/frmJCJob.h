@@ -47,4 +47,5 @@ private:
     GridColumn& Account = Categories.Account("GL Account", &Row.Account);
     GridColumn& Actual = Categories.Amount("Actual", &Row.Actual);
     Entry& TotalBudget = (MakeCategoryButtons(), Body().Beside().Total("txtTotalBudget", "Total budget"));
+    Entry& TotalCosts = Body().Beside().Total("txtTotalCosts", "Total costs");
 };

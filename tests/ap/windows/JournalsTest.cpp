@@ -116,6 +116,46 @@ TEST_F(APJournals, TheJournalHasFourLayouts) {
     EXPECT_GT(renumbered.indexOf(u"paid by check -1"), renumbered.indexOf(u" 600.00")) << "below the line";
 }
 
+TEST_F(APJournals, TheJournalTellsWhatItLacksAndWhatTheLedgerHas) {
+    clsAPVendor vendor;
+    vendor.Read("=", "BOB");
+    clsAPInvoice bill;
+    bill.Begin(vendor, QStringLiteral("NEW"));
+    bill.Lines.Add().Line = 1;
+    bill.SaveWhole();
+    clsAPInvoice& paid = Stored("ACE", "4711");
+    paid.MakePending(clsAPInvoice::Remove);
+    paid.SaveWhole();
+    clsAPInvoice& moved = Stored("BOB", "17");
+    moved.MakePending(clsAPInvoice::Change);
+    moved.Lines().front().Account = 50200;
+    moved.SaveWhole();
+    Change("ACE", "4712", [](clsAPInvoice& invoice) {
+        invoice.DiscountAmount = 7_usd;
+        invoice.DiscountExpires = QDate(2010, 12, 31);
+    });
+    Window& window = Open("mnuAPJournal");
+    const QStringList notes{QStringLiteral("Not included"), QStringLiteral("Balance before")};
+    const QString ledger = QStringLiteral(
+        "Balance before discounts not taken yet, as in the General Ledger 520.00"); // 513.00 with them
+    const auto expect = [&](const QString& lacking) {
+        EXPECT_EQ(Lines(Preview(window), notes), QStringList({lacking, ledger}));
+    };
+    expect(QStringLiteral("Not included: unprocessed bills (2)"));
+    Click(window, "chkLines");
+    EXPECT_EQ(Lines(Preview(window), notes),
+              QStringList(QStringLiteral("Not included: unprocessed bills (3)")));
+    Click(window, "rbnSummary");
+    Click(window, "chkPaid");
+    expect(QStringLiteral("Not included: unprocessed bills (1)"));
+    Click(window, "chkAging");
+    expect(QStringLiteral("Not included: unprocessed bills (1)"));
+    Find<RangeButton>(window, "btnVendors").SetList(QStringLiteral("ACE"));
+    EXPECT_EQ(Lines(Preview(window), notes),
+              QStringList(
+                  QStringLiteral("Balance before discounts not taken yet, as in the General Ledger 70.00")));
+}
+
 TEST_F(APJournals, TheJournalRefusesEmptyChoices) {
     Window& window = Open("mnuAPJournal");
     Click(window, "chkPaid");

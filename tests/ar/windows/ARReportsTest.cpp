@@ -116,11 +116,18 @@ TEST_F(ARReportsTest, TheJournalShowsEachProcessedInvoiceOnceWithItsPayments) {
         "Lines +Quantity +Unit +Price +Line total\n *Cabinets, maple, installed +4 +each +150.00 +600.00")))
         << qPrintable(Tray.Printed[0]);
     EXPECT_FALSE(Tray.Printed[0].contains(u"999"));
+    EXPECT_TRUE(Tray.Printed[0].contains(u"Not included: unprocessed customers' invoices (1)\n"));
     Click(window, "chkPaid");
     Click(window, "optSummary");
     EXPECT_FALSE(Find(window, "chkLines").isEnabled());
     Click(window, "btnPrint");
     EXPECT_TRUE(Tray.Printed[1].contains(QRegularExpression("All customers +655.00 +0.00 +655.00")));
+    Find<RangeButton>(window, "btnCustomer").SetList("14");
+    Click(window, "chkPaid");
+    Click(window, "btnPrint");
+    EXPECT_FALSE(Tray.Printed.takeLast().contains(u"Not included"));
+    Find<RangeButton>(window, "btnCustomer").SetList({});
+    Click(window, "chkPaid");
     Click(window, "chkUnpaid");
     User.Expect("You must check either paid invoices, unpaid, or both.");
     Click(window, "btnPrint");

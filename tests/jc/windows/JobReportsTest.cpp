@@ -59,6 +59,13 @@ TEST_F(JobReportsTest, ProfitAndLossFollowsCostsAndProcessedInvoices) {
     EXPECT_HAS(invoiced,
                "3,000.00 1,880.00 1,120.00 530.00 1,350.00 28.19% 845.74 1,000.00 154.26 315.74 2,000.00");
     EXPECT_HAS(invoiced, "Contract ####");
+    EXPECT_HAS(invoiced, "\nAs of 09/15/2010\n");
+    EXPECT_HAS_NOT(invoiced, "without a contract amount");
+    clsJCJob job;
+    ASSERT_TRUE(job.Read("=", "200"));
+    job.ContractAmount = 0_usd;
+    job.Save();
+    EXPECT_HAS(Preview(window), "\nJobs without a contract amount show their costs as a loss.");
 }
 
 TEST_F(JobReportsTest, TheDetailReportCountsEachBudgetOnceAndFiltersOnlyCosts) {
@@ -129,7 +136,9 @@ TEST_F(JobReportsTest, TheDetailReportCountsEachBudgetOnceAndFiltersOnlyCosts) {
         Preview(Choose("mnuJCVariance", {"Wide report without budget remaining column"}));
     EXPECT_HAS(variance, "1250 Work 50.00% 1,200.00 1,000.00 20.00%");
     EXPECT_HAS(variance, "Total job 200 2,800.00 3,600.00 0.00%");
-    EXPECT_HAS(Preview(Choose("mnuJCSummaryReport")), "200 House 3,600.00 2,800.00 800.00 0.00");
+    const QString summary = Preview(Choose("mnuJCSummaryReport"));
+    EXPECT_HAS(summary, "200 House 3,600.00 2,800.00 800.00 0.00");
+    EXPECT_HAS(summary, "\nOver (under) counts");
 }
 
 TEST_F(JobReportsTest, ACreditInTheBudgetIsOverOrUnderOnceItIsComplete) {

@@ -91,6 +91,7 @@ TEST_F(JobTest, AJobIsEditedOnThreeLevelsWhileOthersSave) {
     OpenJob();
     InDetails(enterDetails);
     EXPECT_EQ(GridRow(Categories(), 0), u"   100|Framing|$0.00|||0.00%||52000|$550.00");
+    EXPECT_EQ(Shown(*Window, "txtTotalCosts"), u"$550.00");
     frmGLJournal& journal = OpenWindow<frmGLJournal>();
     TypeIn(journal, "fldAccount", "52000");
     TypeIn(journal, "fldAmount", "10");
