@@ -309,15 +309,15 @@ TEST_F(StatementsTest, BothTotalsOfTheBalanceSheetAreEqual) {
     struct Case {
         const char *Change, *LastTotal;
     };
-    for (
-        const auto& [change, last] :
-        {Case{R"("Blank Lines" = 0)", "TOTAL LIABILITIES AND EQUITY"},
-         {R"("Subtotal Ranking" = 1 WHERE Type = 'T')", "TOTAL LIABILITIES AND EQUITY"},
-         {R"("Current Month" = iif(Account = 30100, 17000000, 33000000) WHERE Account IN (30100, 28000))", // a loss
-          "TOTAL LIABILITIES AND EQUITY"},
-         {R"("Subtotal from" = 28000 WHERE Account = 29999)", "Liabilities, equity and net income"},
-         {R"("Subtotal from" = 10000 WHERE Account = 29999)", "Liabilities, equity and net income"},
-         {"Account = 27000, Type = 'H' WHERE Account = 29999", "Liabilities, equity and net income"}}) {
+    for (const auto& [change, last] :
+         {Case{R"("Blank Lines" = 0)", "TOTAL LIABILITIES AND EQUITY"},
+          {R"("Subtotal Ranking" = 1 WHERE Type = 'T')", "TOTAL LIABILITIES AND EQUITY"},
+          // A loss
+          {R"("Current Month" = iif(Account = 30100, 17000000, 33000000) WHERE Account IN (30100, 28000))",
+           "TOTAL LIABILITIES AND EQUITY"},
+          {R"("Subtotal from" = 28000 WHERE Account = 29999)", "Liabilities, equity and net income"},
+          {R"("Subtotal from" = 10000 WHERE Account = 29999)", "Liabilities, equity and net income"},
+          {"Account = 27000, Type = 'H' WHERE Account = 29999", "Liabilities, equity and net income"}}) {
         SCOPED_TRACE(change);
         CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "GL Accounts" SET )") + QLatin1String(change));
         ASSERT_TRUE(PrepareBalanceSheet(Report, {.Trial = false}));
