@@ -7,7 +7,7 @@
 
 frmAPCheckDetail::frmAPCheckDetail(const APQuickCheck& check, APQuickInvoice& invoice, Money typed)
     : Window(QStringLiteral("Detail for Payment - Invoice %1").arg(invoice.Number.trimmed())), check(check),
-      invoice(invoice), takesDiscount(invoice.IsNew || invoice.TakesDiscount(check.Date())),
+      invoice(invoice), typed(typed), takesDiscount(invoice.IsNew || invoice.TakesDiscount(check.Date())),
       prorated(invoice.IsNew ? invoice.Discount : invoice.Withheld + invoice.InvoiceDiscount) {
     Line.ReadOnly().Skip();
     Balance.Shows([this] {
@@ -21,12 +21,7 @@ frmAPCheckDetail::frmAPCheckDetail(const APQuickCheck& check, APQuickInvoice& in
         Description.Shows([this] { return NameOf(Codes::Accounts, Account.Text()); });
         for (GridColumn* column : {&Job, &Category, &Class, &Account, &Amount}) column->ReadOnly().Skip();
     }
-    const auto proposed = [this, typed] {
-        Money left = typed;
-        for (const QStringList& row : Lines.Rows()) left -= AtoC(row[Payment.Index()]);
-        return typed ? Within(left, Amount.Amount()).ToText() : Amount.Text();
-    };
-    Payment.Default(proposed).Check([this] {
+    Payment.Default([this] { return Proposed(); }).Check([this] {
         Payment.SetAmount(Within(Payment.Amount(), Amount.Amount()));
         ShowTotals();
         return true;
@@ -69,8 +64,15 @@ void frmAPCheckDetail::SetUpNewLines() {
         for (const QStringList& row : Lines.Rows())
             highest = std::max(highest, DigitsToNumber(row[Line.Index()]));
         if (isNew) Line.SetText(QString::number(highest + 1));
+        if (Payment.IsBlank()) Payment.SetText(Proposed()); // the mouse may have passed it over
         return true;
     };
+}
+
+QString frmAPCheckDetail::Proposed() {
+    Money left = typed;
+    for (const QStringList& row : Lines.Rows()) left -= AtoC(row[Payment.Index()]);
+    return typed ? Within(left, Amount.Amount()).ToText() : Amount.Text();
 }
 
 EntryGrid::RowCheck frmAPCheckDetail::CheckRow() {

@@ -15,6 +15,7 @@ private:
     void SetUpNewLines();
     void ShowLines();
     void ShowTotals();
+    QString Proposed(); // what is paid on the line
     EntryGrid::RowCheck CheckRow();
     QList<APQuickLine> Entered(); // the lines as they stand in the grid
     bool Accept();
@@ -22,6 +23,7 @@ private:
 
     const APQuickCheck& check;
     APQuickInvoice& invoice;
+    const Money typed;
     const bool takesDiscount;
     const Money prorated; // of the whole invoice
 

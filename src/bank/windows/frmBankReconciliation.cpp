@@ -108,7 +108,7 @@ public:
                 "entered: mark the lost one."),
             QStringLiteral(
                 "Leave the statement open if a deposit is missing, and enter it in \"Receipts\".  %1"),
-            QStringLiteral("Click twice (⊗) if the entry doesn't pass through the bank.  It won't be listed "
+            QStringLiteral("Click again (⊗) if the entry doesn't pass through the bank.  It won't be listed "
                            "next time.")};
         QString tip =
             QStringLiteral("Click in the column CLR, or press the space bar, to mark what the bank's "
@@ -154,7 +154,7 @@ protected:
     }
     void mouseDoubleClickEvent(QMouseEvent* event) override {
         const QModelIndex index = indexAt(event->pos());
-        if (index.isValid() && event->button() == Qt::LeftButton) Toggled(index.row());
+        if (index.isValid() && !marks && event->button() == Qt::LeftButton) Toggled(index.row());
     }
     void keyPressEvent(QKeyEvent* event) override {
         if (event->key() != Qt::Key_Space) return QTreeView::keyPressEvent(event);
@@ -341,5 +341,6 @@ void frmBankReconciliation::Finish() {
 }
 
 bool frmBankReconciliation::MayClose() {
-    return saved || !Statement->HasChanges() || AskCarefully(QStringLiteral("Do you want to cancel?"));
+    return saved || !Statement->HasChanges() ||
+           AskCarefully(QStringLiteral("Do you want to cancel?\n\nWhat you have marked here will be lost."));
 }

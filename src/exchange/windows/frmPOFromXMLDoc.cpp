@@ -36,6 +36,7 @@ public:
                          [this] { Choose([](int) { return false; }); });
         btnPrevious = Button("btnPrevious", QStringLiteral("Pre&vious"), [this] { Turn(-1); });
         btnNext = Button("btnNext", QStringLiteral("&Next"), [this] { Turn(1); });
+        for (QPushButton* button : {btnPrevious, btnNext}) button->setProperty(Repeats, true);
         btnRefresh = Button("btnRefresh", QStringLiteral("&Refresh"), [this] {
             if (Items.Finish()) Items.Sort();
         });

@@ -34,7 +34,10 @@ void frmJCDetail::SetUpColumns() {
                 Follow(Name, NameOf(Codes::Vendors, former), name);
         });
     Name.Stretch().MayEdit(mayChange);
-    Invoice.MayEdit(mayChange).Hint(anyWord);
+    Invoice.MayEdit(mayChange).Hint(anyWord).Corrected([this](const QString& former) {
+        for (GridColumn* date : {&Date, &Processed}) // the mouse may pass them over
+            if (former.isEmpty() && date->IsBlank()) date->SetText(ProcessingDate());
+    });
     Date.Default(ProcessingDate);
     Processed.Default(ProcessingDate);
     Billed.Default([] { return QStringLiteral("No"); });

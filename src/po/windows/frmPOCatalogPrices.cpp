@@ -256,6 +256,7 @@ public:
                                                        {"btnLast", "&Last", "MoveLast"}}) {
             Scan << line->Button(name, QString::fromLatin1(caption),
                                  [this, operation = operation] { Move(operation); });
+            Scan.last()->setProperty(Repeats, true);
             line = &Place.Beside();
         }
         Clear();

@@ -192,7 +192,7 @@ static bool IsForWindow(QObject* receiver, const QEvent* event) {
 }
 
 // The second click of a double click isn't meant for what the first one has opened or uncovered, such as the next question
-// or a menu.
+// or a menu, nor for a button that has been pressed by the first one.
 static bool IsStrayClick(QObject* receiver, const QEvent* event) {
     static std::optional<QPointer<QWidget>> pressed; // by the click before; none: it has closed an open list
     static bool isStray = false;                     // until the button is let go
@@ -203,11 +203,36 @@ static bool IsStrayClick(QObject* receiver, const QEvent* event) {
         isStray = isSecond && pressed && *pressed != window;
         const QPoint at = static_cast<const QMouseEvent*>(event)->position().toPoint();
         const bool isBeside = !static_cast<QWidget*>(receiver)->rect().contains(at);
+        if (qobject_cast<QPushButton*>(receiver) && dynamic_cast<Window*>(window) &&
+            !receiver->property(Repeats).toBool())
+            window = nullptr;
         pressed = isBeside ? std::nullopt : std::optional<QPointer<QWidget>>(window);
         return isStray;
     }
     if (event->type() == QEvent::MouseButtonRelease) return std::exchange(isStray, false);
     return isStray && event->type() == QEvent::MouseMove;
+}
+
+// A click that slips over a row's edge is one in the row where it began.
+static bool IsSlip(QObject* receiver, const QEvent* event) {
+    static bool isClick = false; // so far
+    const bool isRelease = event->type() == QEvent::MouseButtonRelease;
+    if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick)
+        isClick = true;
+    if (!isClick || !(isRelease || event->type() == QEvent::MouseMove)) return false;
+    const auto* mouse = static_cast<const QMouseEvent*>(event);
+    const QPointF began = mouse->points().first().globalPressPosition(), way = mouse->globalPosition() - began;
+    isClick = (isRelease || mouse->buttons()) && way.manhattanLength() < QApplication::startDragDistance();
+    const auto* header = qobject_cast<QHeaderView*>(receiver->parent()); // whose columns may get a little wider
+    if (!isClick || way.isNull() || !qobject_cast<QAbstractItemView*>(receiver->parent()) ||
+        (header && header->orientation() == Qt::Horizontal))
+        return false;
+    if (isRelease) {
+        QMouseEvent there(event->type(), static_cast<QWidget*>(receiver)->mapFromGlobal(began), began,
+                          mouse->button(), mouse->buttons(), mouse->modifiers());
+        QApplication::sendEvent(receiver, &there);
+    }
+    return true;
 }
 
 // The menu's shortcut doesn't reach a dialog, whose question may name a place in the help.
@@ -262,7 +287,7 @@ bool Application::notify(QObject* receiver, QEvent* event) {
         SayErrors(CommandOf(QStringLiteral("mnuContents")));
         return true;
     }
-    if (IsStrayClick(receiver, event) || IsTakenByDate(receiver, event)) return true;
+    if (IsStrayClick(receiver, event) || IsSlip(receiver, event) || IsTakenByDate(receiver, event)) return true;
     // Tips show names, which may come from outside.
     if (auto* tip = event->type() == QEvent::Polish ? qobject_cast<QLabel*>(receiver) : nullptr;
         tip && tip->windowType() == Qt::ToolTip)

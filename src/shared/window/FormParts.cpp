@@ -179,8 +179,10 @@ TwoLists::TwoLists(Form& form, const QString& all, const QString& chosen, bool o
     buttons.Button("btnAdd", QStringLiteral("&Add -->"), [this] { Move(left, right); });
     buttons.Button("btnRemove", QStringLiteral("<-- &Remove"), [this] { Move(right, left); });
     if (ordered) {
-        buttons.Button("btnUp", QStringLiteral("Move &Up"), [this] { Shift(-1); });
-        buttons.Button("btnDown", QStringLiteral("Move Do&wn"), [this] { Shift(1); });
+        for (QPushButton* button :
+             {buttons.Button("btnUp", QStringLiteral("Move &Up"), [this] { Shift(-1); }),
+              buttons.Button("btnDown", QStringLiteral("Move Do&wn"), [this] { Shift(1); })})
+            button->setProperty(Repeats, true);
     }
     right = AddList(form.Beside().Column(), "lstSelected", chosen);
     QObject::connect(left, &QTreeWidget::itemDoubleClicked, left, [this] { Move(left, right); });

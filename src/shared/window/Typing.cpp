@@ -324,15 +324,20 @@ void TypingEdit::focusInEvent(QFocusEvent* event) {
         setSelection(selected.Start, selected.Length);
 }
 
-// A click beside all fields takes the focus for a moment only: what was selected still is.
+// A click beside all fields takes the focus for a moment only: what was selected still is. After a message one goes on
+// where one was, and with a text that is half typed also after a look at another program.
 void TypingEdit::focusOutEvent(QFocusEvent* event) {
+    isPressed = false;
     selected = {text(), selectionStart(), int(selectedText().size())};
-    if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
-        ClickSelects = true;
+    const QWidget* modal = QApplication::activeModalWidget();
+    const bool goesOn = event->reason() == Qt::ActiveWindowFocusReason &&
+                        ((modal && modal != window()) || selected.Length < text().size());
+    if (!goesOn && event->reason() != Qt::PopupFocusReason) ClickSelects = true;
     QLineEdit::focusOutEvent(event);
 }
 
 void TypingEdit::mousePressEvent(QMouseEvent* event) {
+    isPressed = true;
     pressed = event->modifiers() & Qt::ShiftModifier ? -1 : cursorPositionAt(event->position().toPoint());
     QLineEdit::mousePressEvent(event);
 }
@@ -340,6 +345,7 @@ void TypingEdit::mousePressEvent(QMouseEvent* event) {
 // The hand moves a little while it clicks. Only a longer way selects a part, from where it began: the whole text
 // has been selected meanwhile.
 void TypingEdit::mouseMoveEvent(QMouseEvent* event) {
+    if (!isPressed) return; // the click has opened the entry
     if (event->buttons() & Qt::LeftButton && pressed >= 0) {
         const QPointF way = event->globalPosition() - event->points().first().globalPressPosition();
         if (std::abs(way.x()) < fontMetrics().averageCharWidth()) return;

@@ -213,6 +213,7 @@ private:
     int characters = 0;
     bool fills = false;
     bool clickedInto = false; // the words in it
+    bool isPressed = false;   // by a mouse, since it has the focus
     int pressed = -1;         // where a click has begun, until it selects a part
     bool isCompleted = false; // by the last letter
     QString word;             // typed where one letter is taken

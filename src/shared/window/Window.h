@@ -9,6 +9,10 @@ class QEventLoop;
 class QPushButton;
 class QTabWidget;
 
+// The property of a button that is meant to be pressed repeatedly, as one that moves a row. On others a double click
+// counts once.
+constexpr char Repeats[] = "repeats";
+
 // The base of all windows: fields in a form above, buttons in a row below, and the keyboard as bookkeepers
 // know it. Enter presses the default button, or moves on when the user's preference says so, then also from the
 // buttons among the fields of an EntryWindow and between TwoLists; the arrow keys move up and down the fields,

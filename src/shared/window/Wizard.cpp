@@ -1,7 +1,5 @@
 #include "shared/window/Wizard.h"
 
-#include <QCoreApplication>
-#include <QEvent>
 #include <QPushButton>
 #include <QStackedWidget>
 
@@ -23,7 +21,6 @@ Wizard::Wizard(const QString& caption) : Window(caption), pages(new QStackedWidg
     });
     btnCancel = ExitButton("btnCancel", QStringLiteral("Cancel"));
     SetDefault(btnNext);
-    QCoreApplication::instance()->installEventFilter(this);
 }
 
 Form& Wizard::Page() {
@@ -55,15 +52,4 @@ void Wizard::showEvent(QShowEvent* event) {
 bool Wizard::MayClose() {
     return CurrentPage() <= 0 || CancelQuestion.isEmpty() ||
            Message(CancelQuestion, YesNo | QuestionIcon) == AnswerYes;
-}
-
-// The second click of a double click isn't meant for the page that the first one has shown, whatever stands there now.
-bool Wizard::eventFilter(QObject* object, QEvent* event) {
-    const bool isSecond = event->type() == QEvent::MouseButtonDblClick;
-    if (isSecond || event->type() == QEvent::MouseButtonPress)
-        if (const auto* pressed = qobject_cast<QWidget*>(object); pressed && isAncestorOf(pressed)) {
-            if (isSecond && (pressed == btnNext || pressedOn != CurrentPage())) return true;
-            pressedOn = CurrentPage();
-        }
-    return Window::eventFilter(object, event);
 }

@@ -30,7 +30,5 @@ protected:
 private:
     QStackedWidget* pages;
     bool shownFirst = false;
-    int pressedOn = 0; // the page on which the mouse was pressed last
     void showEvent(QShowEvent* event) override;
-    bool eventFilter(QObject* object, QEvent* event) override;
 };

@@ -2,6 +2,7 @@
 #include "ap/clsAPVendor.h"
 #include "jc/clsJCCategory.h"
 #include "shared/window/Dialogs.h"
+#include "shared/window/FormParts.h"
 #include "shared/window/PickList.h"
 #include "shared/window/ReportWindow.h"
 #include "shared/window/Selection.h"
@@ -286,6 +287,33 @@ TEST_F(DialogTest, TheSecondClickOfADoubleClickDoesNothingToWhatTheFirstOneHasOp
     WhenOpens<frmAsks>([&](frmAsks& opened) { Click(opened, "btnExit"); });
     Click(window, "btnMore");
     EXPECT_EQ(window.Pressed, 2);
+}
+
+TEST_F(DialogTest, ADoubleClickPrintsOnceAndMovesARowTwiceAndASlipSelectsNoSecondRow) {
+    class frmPrint : public Window {
+    public:
+        frmPrint() : Window(QStringLiteral("Print")) {
+            Button("btnPrint", QStringLiteral("Print"), [this] { ++Printed; });
+        }
+        int Printed = 0;
+        TwoLists Jobs{Body(), "All", "Chosen", true};
+    };
+    frmPrint& window = OpenWindow<frmPrint>();
+    const QStringList jobs{QStringLiteral("1"), QStringLiteral("2"), QStringLiteral("3")};
+    window.Jobs.Show({{"1", "Oak"}, {"2", "Elm"}, {"3", "Ash"}}, jobs);
+    Settle();
+    auto& list = Find<QTreeWidget>(window, "lstSelected");
+    const QRect row = list.visualItemRect(list.topLevelItem(2));
+    for (const auto& [way, selected] : {std::pair(row.height(), 2), {3, 1}}) {
+        Slip(*list.viewport(), row.topLeft() + QPoint(9, 1), row.topLeft() + QPoint(9, 1 - way));
+        EXPECT_EQ(list.selectedItems().size(), selected);
+    }
+    for (const char* name : {"btnPrint", "btnUp"}) {
+        Click(window, name);
+        Slip(Find(window, name), {12, 9}, {13, 9}, true);
+    }
+    EXPECT_EQ(window.Printed, 1);
+    EXPECT_EQ(window.Jobs.Chosen().join(u' '), u"3 1 2");
 }
 
 // The program's own message boxes and progress, in place of the script.

@@ -508,6 +508,43 @@ TEST_F(TypingTest, AClickThatSlipsSelectsAllAndALongerWayWhatItPasses) {
     }
 }
 
+TEST_F(TypingTest, AClickThatOpensAnEntrySelectsAllOfAValueThoughTheHandMoves) {
+    Stored.AddNew();
+    Stored.Number = QStringLiteral("5");
+    Stored.Account = 18640;
+    ASSERT_TRUE(Stored.Save());
+    TypeIn(*window, "fldNumber", "5");
+    Slip(*window->Account.Widget(), {25, 8}, {27, 8});
+    Type("300");
+    EXPECT_EQ(window->Account.Text(), u"300");
+}
+
+TEST_F(TypingTest, AClickBackFromAnotherWindowSelectsAllUnlessItIsAMessageOrTheTextIsHalfTyped) {
+    window->OpenKey({QStringLiteral("5")});
+    const struct {
+        const char *Typed, *Then;
+        bool IsMessage;
+    } cases[] = {{"", "3", false}, {"", "13", true}, {"1", "13", false}};
+    for (const auto& [typed, then, isMessage] : cases) {
+        window->Vendor.Focus();
+        window->Account.SetText(QStringLiteral("1"));
+        Click(*window, "fldAccount");
+        Type(QString::fromLatin1(typed));
+        if (isMessage) WhenOpens<QDialog>([](QDialog& message) { message.close(); });
+        QDialog other(&main);
+        other.setModal(isMessage);
+        other.show();
+        other.activateWindow();
+        Settle();
+        other.close();
+        main.activateWindow();
+        Settle();
+        Click(*window, "fldAccount");
+        Type("3");
+        EXPECT_EQ(window->Account.Text().toLatin1(), then);
+    }
+}
+
 TEST_F(TypingTest, TypingReplacesAWholeNumberThatWasDoubleClickedOrShownAnew) {
     window->OpenKey({QStringLiteral("5")});
     window->Lines.SetRows({{QStringLiteral("A"), QStringLiteral("09/15/2010"), QStringLiteral("$1,250.55")}});
