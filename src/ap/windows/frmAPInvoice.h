@@ -43,7 +43,6 @@ private:
 
     APInvoiceEdit Edit;
     clsAPInvoice& Invoice = Edit.Invoice;
-    clsAPLine Line; // tells the columns their fields
 
     bool fromOrders = false; // one invoice after another is drawn on a purchase order
     QString typedOrder;      // to be typed on after a refusal
@@ -92,16 +91,16 @@ private:
     Entry& Unpaid = Withheld.Total("txtUnpaid", "Unpaid balance");
 
     EntryGrid& Lines = Body().Grid("gridAP", 9);
-    GridColumn& Job = Lines.Code("Job", &Line.Job);
-    GridColumn& Category = Lines.Code("Category", &Line.Category);
-    GridColumn& Class = Lines.Text("Class", &Line.Class);
-    GridColumn& Account = Lines.Account("Account", &Line.Account);
+    GridColumn& Job = Lines.Code("Job", &clsAPLine::Job);
+    GridColumn& Category = Lines.Code("Category", &clsAPLine::Category);
+    GridColumn& Class = Lines.Text("Class", &clsAPLine::Class);
+    GridColumn& Account = Lines.Account("Account", &clsAPLine::Account);
     GridColumn& AccountName = Lines.Text("Description").Stretch();
-    GridColumn& Quantity = Lines.Decimal("Quantity", &Line.LineQuantity, 5);
-    GridColumn& UnitCost = Lines.Amount("Unit Cost", &Line.LineUnitCost);
-    GridColumn& LineAmount = Lines.Amount("Amount", &Line.Amount);
-    GridColumn& LineHold = Lines.YesOrNo("Hold", &Line.Hold);
-    GridColumn& LinePaid = Lines.Amount("Payment", &Line.PaymentAmount);
+    GridColumn& Quantity = Lines.Decimal("Quantity", &clsAPLine::LineQuantity, 5);
+    GridColumn& UnitCost = Lines.Amount("Unit Cost", &clsAPLine::LineUnitCost);
+    GridColumn& LineAmount = Lines.Amount("Amount", &clsAPLine::Amount);
+    GridColumn& LineHold = Lines.YesOrNo("Hold", &clsAPLine::Hold);
+    GridColumn& LinePaid = Lines.Amount("Payment", &clsAPLine::PaymentAmount);
     Entry& LedgerTotal = Body().Total("txtLedgerTotal", "General Ledger Total");
     Entry& JobTotal = Body().Beside().Total("txtJobTotal", "Job Cost Total");
 

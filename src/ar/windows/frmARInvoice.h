@@ -34,7 +34,6 @@ private:
     void FillFromItem();
 
     InvoiceEntry Edit;
-    clsARLine Line; // names the columns' fields
     clsARInvoice& Invoice = Edit.Invoice;
     QString Proposed; // the invoice number
     QString Item;     // picked from the billing catalog for the line
@@ -83,10 +82,10 @@ private:
     QLabel* Warning = Header.Note({}, "txtWarning");
 
     EntryGrid& Lines = Body().Grid("gridAR", 6);
-    GridColumn& Description = Lines.Text("Description", &Line.Description);
-    GridColumn& Quantity = Lines.Decimal("Quantity", &Line.Quantity, 3);
-    GridColumn& Unit = Lines.Text("Unit", &Line.Unit);
-    GridColumn& Per = Lines.Amount("$Per", &Line.Per);
+    GridColumn& Description = Lines.Text("Description", &clsARLine::Description);
+    GridColumn& Quantity = Lines.Decimal("Quantity", &clsARLine::Quantity, 3);
+    GridColumn& Unit = Lines.Text("Unit", &clsARLine::Unit);
+    GridColumn& Per = Lines.Amount("$Per", &clsARLine::Per);
     GridColumn& Total = Lines.Amount("Total$");
 
     QPushButton* btnPayment;

@@ -6,10 +6,10 @@
 // The columns in which a line tells where its cost goes, as lines of invoices, checks and time cards share
 // them:
 //
-//     GridColumn& Job = Lines.Code("Job", &Line.Job);
-//     GridColumn& Category = Lines.Code("Category", &Line.Category);
-//     GridColumn& Class = Lines.Code("Class", &Line.Class);
-//     GridColumn& Account = Lines.Account("Account", &Line.Account);
+//     GridColumn& Job = Lines.Code("Job", &clsAPLine::Job);
+//     GridColumn& Category = Lines.Code("Category", &clsAPLine::Category);
+//     GridColumn& Class = Lines.Code("Class", &clsAPLine::Class);
+//     GridColumn& Account = Lines.Account("Account", &clsAPLine::Account);
 //     GridColumn& Description = Lines.Text("Description");
 //     …
 //     SetUpJobColumns({.Job = Job, .Category = Category, .Class = &Class, .Account = Account,

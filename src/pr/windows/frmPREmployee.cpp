@@ -189,19 +189,19 @@ void frmPREmployee::MakePerformance() {
 
     Form& warnings = Performance.Frame(QStringLiteral("Disciplinary / Safety Warnings"));
     Warnings = &warnings.Grid("gridWarnings", 4);
-    Warnings->Date(QStringLiteral("Date"), &Warning.ActionDate).IfBlank(ProcessingDate);
-    Warnings->Text(QStringLiteral("Type"), &Warning.ActionType);
-    Warnings->Text(QStringLiteral("Description"), &Warning.Description).Stretch();
-    Warnings->Text(QStringLiteral("Document"), &Warning.Document);
+    Warnings->Date(QStringLiteral("Date"), &clsPRDisciplines::ActionDate).IfBlank(ProcessingDate);
+    Warnings->Text(QStringLiteral("Type"), &clsPRDisciplines::ActionType);
+    Warnings->Text(QStringLiteral("Description"), &clsPRDisciplines::Description).Stretch();
+    Warnings->Text(QStringLiteral("Document"), &clsPRDisciplines::Document);
 
     Performance.Date("fldNextReview", QStringLiteral("Next review due on"), &Employee.NextReview);
     Form& reviews = Performance.Frame(QStringLiteral("Reviews"));
     Reviews = &reviews.Grid("gridReviews", 4);
-    Reviews->Date(QStringLiteral("Date"), &Review.ActionDate).IfBlank(ProcessingDate);
-    Reviews->Text(QStringLiteral("Description"), &Review.Description).Stretch();
-    Reviews->Amount(QStringLiteral("Pay"), &Review.Pay);
-    Reviews->Amount(QStringLiteral("Bonus"), &Review.Bonus);
-    Reviews->Text(QStringLiteral("Document"), &Review.Document);
+    Reviews->Date(QStringLiteral("Date"), &clsPRReviews::ActionDate).IfBlank(ProcessingDate);
+    Reviews->Text(QStringLiteral("Description"), &clsPRReviews::Description).Stretch();
+    Reviews->Amount(QStringLiteral("Pay"), &clsPRReviews::Pay);
+    Reviews->Amount(QStringLiteral("Bonus"), &clsPRReviews::Bonus);
+    Reviews->Text(QStringLiteral("Document"), &clsPRReviews::Document);
     for (EntryGrid* grid : {Warnings, Reviews}) {
         GridColumn* date = grid->FindColumn(QStringLiteral("Date"));
         grid->CheckRow = [date] { // the mouse may have passed the date over
@@ -239,12 +239,12 @@ const frmPREmployee::StateRules& frmPREmployee::RulesOf(const QString& state) {
 
 void frmPREmployee::MakeStates() {
     States = &TaxPage.Grid("gridStates", 5);
-    State = &States->Text(QStringLiteral("State"), &StateRow.State);
-    Status = &States->Text(QStringLiteral("Marital status"), &StateRow.Status);
+    State = &States->Text(QStringLiteral("State"), &clsPRStateExemptions::State);
+    Status = &States->Text(QStringLiteral("Marital status"), &clsPRStateExemptions::Status);
     GridColumn& statusName = States->Text(QStringLiteral("Description"));
-    Personal1 = &States->Number(QStringLiteral("Personal exemptions"), &StateRow.Exemptions);
-    Added = &States->Number(QStringLiteral("Added exemptions"), &StateRow.AddedExemptions);
-    Special = &States->Number(QStringLiteral("Special exemptions"), &StateRow.SpecialExemptions);
+    Personal1 = &States->Number(QStringLiteral("Personal exemptions"), &clsPRStateExemptions::Exemptions);
+    Added = &States->Number(QStringLiteral("Added exemptions"), &clsPRStateExemptions::AddedExemptions);
+    Special = &States->Number(QStringLiteral("Special exemptions"), &clsPRStateExemptions::SpecialExemptions);
 
     State->Keys(KeyFilter::UpperCode).Size(2).List(StateList).Check([this] {
         if (State->IsBlank() || IsValidStateCode(State->Text())) return true;

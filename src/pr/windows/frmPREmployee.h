@@ -60,7 +60,6 @@ private:
     Form& TaxPage = Body().Page("Taxes");
     Entry *SSN, *Rate401k, *Amount401k, *TaxState, *FederalStatus, *Type;
     EntryGrid* States;
-    clsPRStateExemptions StateRow;
     GridColumn *State, *Status, *Personal1, *Added, *Special;
 
     Form& Rates = Body().Page("Rate/Historical");
@@ -74,7 +73,5 @@ private:
     Form& Notes = Body().Page("Notes");
 
     Form& Performance = Body().Page("Performance");
-    clsPRDisciplines Warning;
-    clsPRReviews Review;
     EntryGrid *Warnings, *Reviews;
 };

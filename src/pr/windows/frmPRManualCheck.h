@@ -59,18 +59,17 @@ private:
     Entry& Words = FacePage.Display("txtWords", {});
     Entry& MoreWords = FacePage.Display("txtMoreWords", {}).Characters(60);
 
-    clsPRTimeCardDetail Line; // names the columns' fields
     Form& CardPage = Page();
     QLabel* Optional = CardPage.Note("Time card information is optional.", "txtOptional");
     EntryGrid& Lines = CardPage.Grid("gridPR", 10);
-    GridColumn& Job = Lines.Code("Job", &Line.Job);
-    GridColumn& Category = Lines.Code("Category", &Line.Category);
-    GridColumn& Account = Lines.Account("Account", &Line.Account);
+    GridColumn& Job = Lines.Code("Job", &clsPRTimeCardDetail::Job);
+    GridColumn& Category = Lines.Code("Category", &clsPRTimeCardDetail::Category);
+    GridColumn& Account = Lines.Account("Account", &clsPRTimeCardDetail::Account);
     GridColumn& Description = Lines.Text("Description");
-    GridColumn& Regular = Lines.Decimal("Regular", &Line.RegularHours);
-    GridColumn& Overtime = Lines.Decimal("Overtime", &Line.OvertimeHours);
-    GridColumn& Craft = Lines.Code("Craft", &Line.Craft, 4);
-    GridColumn& Day = Lines.Number("Day", &Line.Day);
+    GridColumn& Regular = Lines.Decimal("Regular", &clsPRTimeCardDetail::RegularHours);
+    GridColumn& Overtime = Lines.Decimal("Overtime", &clsPRTimeCardDetail::OvertimeHours);
+    GridColumn& Craft = Lines.Code("Craft", &clsPRTimeCardDetail::Craft, 4);
+    GridColumn& Day = Lines.Number("Day", &clsPRTimeCardDetail::Day);
     TimeCardLines Hours{*this,
                         CardPage,
                         Lines,

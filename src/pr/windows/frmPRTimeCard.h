@@ -23,21 +23,20 @@ private:
 
     clsPREmployee Person;
     clsPRTimeCardHeader Card;
-    clsPRTimeCardDetail Line; // names the columns' fields; each row has a record of its own
 
     Entry& Employee = Body().Code("fldEmployee", "Employee");
     Entry& Weeks = Body().Number("fldWeeks", "Weeks worked in this pay period", &Card.WeeksWorked);
     QLabel* Payroll = Body().Note({}, "txtPayroll");
     EntryGrid& Lines = Body().Grid("gridPR", 12);
-    GridColumn& Job = Lines.Code("Job", &Line.Job);
-    GridColumn& Category = Lines.Code("Category", &Line.Category);
-    GridColumn& Account = Lines.Account("Account", &Line.Account);
+    GridColumn& Job = Lines.Code("Job", &clsPRTimeCardDetail::Job);
+    GridColumn& Category = Lines.Code("Category", &clsPRTimeCardDetail::Category);
+    GridColumn& Account = Lines.Account("Account", &clsPRTimeCardDetail::Account);
     GridColumn& Description = Lines.Text("Description");
-    GridColumn& Regular = Lines.Decimal("Regular", &Line.RegularHours);
-    GridColumn& Overtime = Lines.Decimal("Overtime", &Line.OvertimeHours);
-    GridColumn& Premium = Lines.Decimal("Premium", &Line.PremiumHours);
-    GridColumn& Craft = Lines.Code("Craft", &Line.Craft, 4);
-    GridColumn& Day = Lines.Number("Day", &Line.Day);
+    GridColumn& Regular = Lines.Decimal("Regular", &clsPRTimeCardDetail::RegularHours);
+    GridColumn& Overtime = Lines.Decimal("Overtime", &clsPRTimeCardDetail::OvertimeHours);
+    GridColumn& Premium = Lines.Decimal("Premium", &clsPRTimeCardDetail::PremiumHours);
+    GridColumn& Craft = Lines.Code("Craft", &clsPRTimeCardDetail::Craft, 4);
+    GridColumn& Day = Lines.Number("Day", &clsPRTimeCardDetail::Day);
     TimeCardLines Hours{
         *this,
         Body(),

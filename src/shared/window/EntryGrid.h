@@ -72,6 +72,27 @@ private:
     const GridColumn* afterChoice = nullptr;
 };
 
+// The field that a column shows: that of the record which holds the current row (&Detail.Vendor), or, where each row is
+// a record object of its own, that of their class (&clsARLine::Unit).
+template <class FieldKind> class ColumnField : public FieldKind {
+public:
+    using FieldKind::FieldKind;
+    ColumnField() = default;
+    template <class Kind, class Class>
+    requires std::constructible_from<FieldKind, Kind*> ColumnField(Kind Class::*field) {
+        std::shared_ptr<Class> made;
+        if constexpr (std::default_initializable<Class>)
+            made = std::make_shared<Class>();
+        else // the base of several record classes
+            made = std::make_shared<Class>(CompanyDatabase(), "", "");
+        FieldKind::operator=(&(*made.*field));
+        sample = made;
+    }
+
+private:
+    std::shared_ptr<Record> sample; // has the field's name and size
+};
+
 // Where a grid's rows come from and go to. An id is never 0.
 struct GridRows {
     std::function<QList<qint64>(qint64 after, int count)> Next; // the rows after one, or from the first (0)
@@ -112,17 +133,17 @@ public:
     EntryGrid(Window* window, QWidget* parent);
     ~EntryGrid() override;
 
-    GridColumn& Text(const QString& caption, TextField field = {});
-    GridColumn& Code(const QString& caption, TextField field = {}, int width = 6);
-    GridColumn& Amount(const QString& caption, AmountField field = {}, int decimals = 2);
-    GridColumn& Percent(const QString& caption, DecimalField field = {}, double minimum = -999.99,
-                        double maximum = 999.99, int decimals = 2);
-    GridColumn& Number(const QString& caption, NumberField field = {});
-    GridColumn& Decimal(const QString& caption, DecimalField field = {}, int decimals = 2);
-    GridColumn& Date(const QString& caption, DateField field = {});
-    GridColumn& YesOrNo(const QString& caption, YesNoField field = {});
+    GridColumn& Text(const QString& caption, ColumnField<TextField> field = {});
+    GridColumn& Code(const QString& caption, ColumnField<TextField> field = {}, int width = 6);
+    GridColumn& Amount(const QString& caption, ColumnField<AmountField> field = {}, int decimals = 2);
+    GridColumn& Percent(const QString& caption, ColumnField<DecimalField> field = {},
+                        double minimum = -999.99, double maximum = 999.99, int decimals = 2);
+    GridColumn& Number(const QString& caption, ColumnField<NumberField> field = {});
+    GridColumn& Decimal(const QString& caption, ColumnField<DecimalField> field = {}, int decimals = 2);
+    GridColumn& Date(const QString& caption, ColumnField<DateField> field = {});
+    GridColumn& YesOrNo(const QString& caption, ColumnField<YesNoField> field = {});
     // A posting account, with the list of them.
-    GridColumn& Account(const QString& caption, NumberField field = {});
+    GridColumn& Account(const QString& caption, ColumnField<NumberField> field = {});
 
     // The rows: of records, or texts that only the grid holds. The record holds the row in which the user
     // stands, as it is stored; the columns tell what is typed.

@@ -107,7 +107,7 @@ GridColumn& EntryGrid::AddColumn(const QString& caption, const FieldBase* field,
     return *columns.back();
 }
 
-GridColumn& EntryGrid::Text(const QString& caption, TextField field) {
+GridColumn& EntryGrid::Text(const QString& caption, ColumnField<TextField> field) {
     const int size = field ? field->Size() : 0;
     GridColumn& column = AddColumn(caption, field, size ? std::min(size, 30) : 24, false);
     column.stretch =
@@ -115,7 +115,7 @@ GridColumn& EntryGrid::Text(const QString& caption, TextField field) {
     return size ? column.Size(size) : column;
 }
 
-GridColumn& EntryGrid::Code(const QString& caption, TextField field, int width) {
+GridColumn& EntryGrid::Code(const QString& caption, ColumnField<TextField> field, int width) {
     if (field && field->Size()) width = field->Size();
     return AddColumn(caption, field, width, false)
         .Keys(KeyFilter::UpperCode)
@@ -123,7 +123,7 @@ GridColumn& EntryGrid::Code(const QString& caption, TextField field, int width) 
         .As([width](const QString& text) { return FormatKey(text, width); });
 }
 
-GridColumn& EntryGrid::Amount(const QString& caption, AmountField field, int decimals) {
+GridColumn& EntryGrid::Amount(const QString& caption, ColumnField<AmountField> field, int decimals) {
     GridColumn& column = AddColumn(caption, field, 13, true);
     column.rules.Amount = true;
     return column.Keys(KeyFilter::Number).As([decimals](const QString& text) {
@@ -132,21 +132,21 @@ GridColumn& EntryGrid::Amount(const QString& caption, AmountField field, int dec
     });
 }
 
-GridColumn& EntryGrid::Percent(const QString& caption, DecimalField field, double minimum, double maximum,
-                               int decimals) {
+GridColumn& EntryGrid::Percent(const QString& caption, ColumnField<DecimalField> field, double minimum,
+                               double maximum, int decimals) {
     return AddColumn(caption, field, 8, true).Keys(KeyFilter::Percentage).As([=](const QString& text) {
         return PercentageText(AsciiToPercentage(text, maximum, minimum, decimals), decimals);
     });
 }
 
-GridColumn& EntryGrid::Number(const QString& caption, NumberField field) {
+GridColumn& EntryGrid::Number(const QString& caption, ColumnField<NumberField> field) {
     GridColumn& column = AddColumn(caption, field, 7, false);
     FieldBase* const held = field;
     column.rules.Count = dynamic_cast<Field<short>*>(held); // accounts, checks and the like are int
     return column.Keys(KeyFilter::Digits);
 }
 
-GridColumn& EntryGrid::Decimal(const QString& caption, DecimalField field, int decimals) {
+GridColumn& EntryGrid::Decimal(const QString& caption, ColumnField<DecimalField> field, int decimals) {
     return AddColumn(caption, field, 6 + decimals, true)
         .Keys(KeyFilter::Number)
         .As([decimals](const QString& text) {
@@ -154,7 +154,7 @@ GridColumn& EntryGrid::Decimal(const QString& caption, DecimalField field, int d
         });
 }
 
-GridColumn& EntryGrid::Date(const QString& caption, DateField field) {
+GridColumn& EntryGrid::Date(const QString& caption, ColumnField<DateField> field) {
     GridColumn& column = AddColumn(caption, field, 10, false);
     column.rules.Calendar = true;
     return column.Keys(KeyFilter::Date).As([](const QString& text) {
@@ -162,14 +162,14 @@ GridColumn& EntryGrid::Date(const QString& caption, DateField field) {
     });
 }
 
-GridColumn& EntryGrid::Account(const QString& caption, NumberField field) {
+GridColumn& EntryGrid::Account(const QString& caption, ColumnField<NumberField> field) {
     return Number(caption, field)
         .Size(5)
         .As([](const QString& text) { return DigitsToNumber(text) ? text : QString(); })
         .List(Codes::Accounts);
 }
 
-GridColumn& EntryGrid::YesOrNo(const QString& caption, YesNoField field) {
+GridColumn& EntryGrid::YesOrNo(const QString& caption, ColumnField<YesNoField> field) {
     return AddColumn(caption, field, 4, false).Keys(KeyFilter::YesNo).As([](const QString& text) {
         if (text.isEmpty()) return text;
         return TextToBoolean(text) ? QStringLiteral("Yes") : QStringLiteral("No");

@@ -5,6 +5,8 @@
 
 // The rows that a record owns in memory, as a grid edits them; they are stored with their record:
 //
+//     GridColumn& Pay = Reviews.Amount("Pay", &clsPRReviews::Pay);
+//     …
 //     Reviews.Show(OwnedGridRows(Employee.Reviews));
 template <class RecordClass> GridRows OwnedGridRows(OwnedRows<RecordClass>& owned) {
     const auto id = [](const RecordClass& row) { return qint64(reinterpret_cast<qintptr>(&row)); };
