@@ -31,23 +31,23 @@ bool Confirm(const QString& text, int flags, const QString& title) {
     return AppMsgBox(text, YesNo | flags, title) == AnswerYes;
 }
 
-void Negate(std::initializer_list<Field<Money>*> amounts) {
-    for (Field<Money>* amount : amounts) *amount = -(*amount)();
+using Fields = QList<const FieldBase*>;
+
+void NegateAmounts(const Record& row, const Fields& kept = {}) {
+    for (FieldBase* field : row.Fields())
+        if (auto* amount = dynamic_cast<Field<Money>*>(field); amount && !kept.contains(field))
+            *amount = -(*amount)();
 }
 
-// Between the signs in which a credit memo is shown and stored.
+// Between the signs in which a credit memo is shown and stored. Its quantities have a sign, unit costs have none.
 void Negate(clsAPInvoice& invoice) {
-    Negate({&invoice.Gross, &invoice.Adjustment, &invoice.WorkersComp, &invoice.GeneralLiability,
-            &invoice.DiscountAmount, &invoice.RetainageAmount});
-    for (clsAPPayment& payment : invoice.Payments()) Negate({&payment.Amount, &payment.Discount});
+    NegateAmounts(invoice);
+    for (const clsAPPayment& payment : invoice.Payments()) NegateAmounts(payment);
     for (clsAPLine& line : invoice.Lines()) {
-        Negate({&line.Amount, &line.RetainageAmount, &line.WCGLI, &line.DiscountAmount, &line.DiscountLost,
-                &line.PaymentAmount});
-        line.LineQuantity = -line.LineQuantity();
-        line.POSalesTax = -line.POSalesTax();
-        line.POFreight = -line.POFreight();
-        for (clsAPJCPayment& payment : line.Payments())
-            Negate({&payment.Amount, &payment.Discount, &payment.DiscountLost, &payment.WCGLI});
+        NegateAmounts(line, {&line.LineUnitCost, &line.POUnitCost});
+        for (Field<double>* number : {&line.LineQuantity, &line.POSalesTax, &line.POFreight})
+            *number = -(*number)();
+        for (const clsAPJCPayment& payment : line.Payments()) NegateAmounts(payment);
     }
 }
 
@@ -83,33 +83,24 @@ QString CertificateWarning(const QString& name, const QDate& expires, const clsA
 // What an invoice says and pays, line by line, whichever copy it is. What follows from that, such as the lines' shares of
 // a discount, may differ by cents once something else stood there, so only what somebody can type makes a difference.
 QList<Values> ContentOf(clsAPInvoice& invoice) {
-    using Names = QList<QByteArray>;
-    static const Names key{"Vendor", "Invoice", "Type", "Line"};
-    static const Names ofInvoice{"Operation",
-                                 "Paid",
-                                 "Entered by",
-                                 "Entered at",
-                                 "Date Processed",
-                                 "Discount rate",
-                                 "Discount rate entered",
-                                 "Retainage rate",
-                                 "Retainage rate entered"};
-    static const Names ofLine{"Line Quantity",      "WC/GLI amount", "Discount amount", "Retainage amount",
-                              "Retainage released", "PO Sales Tax",  "PO Freight"};
-    static const Names ofPart{"Discount"};
+    const TableLayout::Names& key = invoice.Layout().Indexes[0].Columns; // of its rows too
     QList<Values> content;
-    const auto add = [&](const Record& row, const Names& left) {
+    const auto add = [&](const Record& row, const Fields& left) {
         Values values;
         for (const FieldBase* field : row.Fields())
-            if (!key.contains(field->Name()) && !left.contains(field->Name())) values << field->Get();
+            if (!key.contains(field->Name()) && !left.contains(field)) values << field->Get();
         content << values;
     };
-    add(invoice, ofInvoice);
+    add(invoice, {&invoice.Operation, &invoice.Paid, &invoice.EnteredBy, &invoice.EnteredAt,
+                  &invoice.DateProcessed, &invoice.DiscountRate, &invoice.DiscountRateEntered,
+                  &invoice.RetainageRate, &invoice.RetainageRateEntered});
     for (const clsAPPayment& payment : invoice.Payments()) add(payment, {});
     for (clsAPLine& line : invoice.Lines()) {
-        add(line, ofLine);
+        add(line, {&line.Line, &line.LineQuantity, &line.WCGLI, &line.DiscountAmount, &line.RetainageAmount,
+                   &line.RetainageReleased, &line.POSalesTax, &line.POFreight});
         content.last() << FNR(line.LineQuantity(), 5); // as it is shown
-        for (const clsAPJCPayment& payment : line.Payments()) add(payment, ofPart);
+        for (const clsAPJCPayment& payment : line.Payments())
+            add(payment, {&payment.Line, &payment.Discount});
     }
     return content;
 }
