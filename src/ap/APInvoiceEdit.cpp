@@ -31,23 +31,23 @@ bool Confirm(const QString& text, int flags, const QString& title) {
     return AppMsgBox(text, YesNo | flags, title) == AnswerYes;
 }
 
-void Negate(std::initializer_list<Field<Money>*> amounts) {
-    for (Field<Money>* amount : amounts) *amount = -(*amount)();
+using Fields = QList<const FieldBase*>;
+
+void NegateAmounts(const Record& row, const Fields& kept = {}) {
+    for (FieldBase* field : row.Fields())
+        if (auto* amount = dynamic_cast<Field<Money>*>(field); amount && !kept.contains(field))
+            *amount = -(*amount)();
 }
 
-// Between the signs in which a credit memo is shown and stored.
+// Between the signs in which a credit memo is shown and stored. Its quantities have a sign, unit costs have none.
 void Negate(clsAPInvoice& invoice) {
-    Negate({&invoice.Gross, &invoice.Adjustment, &invoice.WorkersComp, &invoice.GeneralLiability,
-            &invoice.DiscountAmount, &invoice.RetainageAmount});
-    for (clsAPPayment& payment : invoice.Payments()) Negate({&payment.Amount, &payment.Discount});
+    NegateAmounts(invoice);
+    for (const clsAPPayment& payment : invoice.Payments()) NegateAmounts(payment);
     for (clsAPLine& line : invoice.Lines()) {
-        Negate({&line.Amount, &line.RetainageAmount, &line.WCGLI, &line.DiscountAmount, &line.DiscountLost,
-                &line.PaymentAmount});
-        line.LineQuantity = -line.LineQuantity();
-        line.POSalesTax = -line.POSalesTax();
-        line.POFreight = -line.POFreight();
-        for (clsAPJCPayment& payment : line.Payments())
-            Negate({&payment.Amount, &payment.Discount, &payment.DiscountLost, &payment.WCGLI});
+        NegateAmounts(line, {&line.LineUnitCost, &line.POUnitCost});
+        for (Field<double>* number : {&line.LineQuantity, &line.POSalesTax, &line.POFreight})
+            *number = -(*number)();
+        for (const clsAPJCPayment& payment : line.Payments()) NegateAmounts(payment);
     }
 }
 
@@ -83,33 +83,24 @@ QString CertificateWarning(const QString& name, const QDate& expires, const clsA
 // What an invoice says and pays, line by line, whichever copy it is. What follows from that, such as the lines' shares of
 // a discount, may differ by cents once something else stood there, so only what somebody can type makes a difference.
 QList<Values> ContentOf(clsAPInvoice& invoice) {
-    using Names = QList<QByteArray>;
-    static const Names key{"Vendor", "Invoice", "Type", "Line"};
-    static const Names ofInvoice{"Operation",
-                                 "Paid",
-                                 "Entered by",
-                                 "Entered at",
-                                 "Date Processed",
-                                 "Discount rate",
-                                 "Discount rate entered",
-                                 "Retainage rate",
-                                 "Retainage rate entered"};
-    static const Names ofLine{"Line Quantity",      "WC/GLI amount", "Discount amount", "Retainage amount",
-                              "Retainage released", "PO Sales Tax",  "PO Freight"};
-    static const Names ofPart{"Discount"};
+    const TableLayout::Names& key = invoice.Layout().Indexes[0].Columns; // of its rows too
     QList<Values> content;
-    const auto add = [&](const Record& row, const Names& left) {
+    const auto add = [&](const Record& row, const Fields& left) {
         Values values;
         for (const FieldBase* field : row.Fields())
-            if (!key.contains(field->Name()) && !left.contains(field->Name())) values << field->Get();
+            if (!key.contains(field->Name()) && !left.contains(field)) values << field->Get();
         content << values;
     };
-    add(invoice, ofInvoice);
+    add(invoice, {&invoice.Operation, &invoice.Paid, &invoice.EnteredBy, &invoice.EnteredAt,
+                  &invoice.DateProcessed, &invoice.DiscountRate, &invoice.DiscountRateEntered,
+                  &invoice.RetainageRate, &invoice.RetainageRateEntered});
     for (const clsAPPayment& payment : invoice.Payments()) add(payment, {});
     for (clsAPLine& line : invoice.Lines()) {
-        add(line, ofLine);
+        add(line, {&line.Line, &line.LineQuantity, &line.WCGLI, &line.DiscountAmount, &line.RetainageAmount,
+                   &line.RetainageReleased, &line.POSalesTax, &line.POFreight});
         content.last() << FNR(line.LineQuantity(), 5); // as it is shown
-        for (const clsAPJCPayment& payment : line.Payments()) add(payment, ofPart);
+        for (const clsAPJCPayment& payment : line.Payments())
+            add(payment, {&payment.Line, &payment.Discount});
     }
     return content;
 }
@@ -190,7 +181,7 @@ bool APInvoiceEdit::Open(const QString& vendor, const QString& typed, const QStr
     unpaid = Unpaid();
     if (!Invoice.InvoiceDate().isValid()) Invoice.InvoiceDate = ControlInfo().SysDate();
     highestLine = short(Invoice.NextLineNumber() - 1);
-    basis = CurrentBasis();
+    computedFrom = CurrentBasis();
     return true;
 }
 
@@ -203,8 +194,8 @@ void APInvoiceEdit::Close() {
     ordered.clear();
     lumpSums.clear();
     withheld.reset();
-    taken = {};
-    followed.clear();
+    takenAtEntry = {};
+    lastFollowed.clear();
     lock.Release();
 }
 
@@ -215,7 +206,7 @@ void APInvoiceEdit::DrawOn(APOrderInvoice& drawn) {
     CreditMemo = drawn.Total() < Money(); // goods that go back
     if (CreditMemo) Negate(Invoice);
     highestLine = short(Invoice.NextLineNumber() - 1);
-    basis = CurrentBasis();
+    computedFrom = CurrentBasis();
 }
 
 bool APInvoiceEdit::IsChange() const {
@@ -279,10 +270,10 @@ void APInvoiceEdit::FollowSign() {
     if (!IsBelowZero()) return;
     CreditMemo = !CreditMemo;
     Negate(Invoice);
-    for (auto* payments : {&taken.Payments, &followed})
+    for (auto* payments : {&takenAtEntry.Payments, &lastFollowed})
         for (Taken::Payment& payment : *payments) payment = {-payment.Amount, -payment.Discount};
-    if (taken.Discount) taken.Discount = -*taken.Discount;
-    basis = CurrentBasis();
+    if (auto& discount = takenAtEntry.InvoiceDiscount) discount = -*discount;
+    computedFrom = CurrentBasis();
 }
 
 void APInvoiceEdit::Compute() {
@@ -290,55 +281,69 @@ void APInvoiceEdit::Compute() {
     for (Field<Money>* amount :
          {&Invoice.RetainageAmount, &Invoice.WorkersComp, &Invoice.GeneralLiability, &Invoice.DiscountAmount})
         *amount = IsBelowZero() ? -(*amount)().Abs() : (*amount)().Abs();
-    if (discount == basis.DiscountAmount && IsBelowZero() == basis.IsBelowZero)
+    if (discount == computedFrom.DiscountAmount && IsBelowZero() == computedFrom.IsBelowZero)
         Invoice.DiscountAmount = discount; // voids may have left a few cents of it below zero
 
     Basis now = CurrentBasis();
-    if (now.Total != basis.Total || now.RetainageByRate != basis.RetainageByRate ||
-        now.Retainage != basis.Retainage)
+    if (now.Total != computedFrom.Total || now.RetainageByRate != computedFrom.RetainageByRate ||
+        now.Retainage != computedFrom.Retainage)
         Invoice.ComputeRetainage();
     const Money net = Invoice.NetAmount();
-    if (!Invoice.PO().isEmpty() && now.Adjustment != basis.Adjustment)
-        SpreadAdjustment(now.Adjustment - basis.Adjustment, net - basis.Net);
-    if (net != basis.Net && net == opened.Net) { // a slip was corrected
+    if (!Invoice.PO().isEmpty() && now.Adjustment != computedFrom.Adjustment)
+        SpreadAdjustment(now.Adjustment - computedFrom.Adjustment, net - computedFrom.Net);
+    if (net != computedFrom.Net && net == opened.Net) { // a slip was corrected
         Invoice.WorkersComp = opened.WorkersComp;
         Invoice.GeneralLiability = opened.Liability;
-    } else if (net != basis.Net && withheld) {
+    } else if (net != computedFrom.Net && withheld) {
         Invoice.FollowWithheld(*withheld, Vendor);
-    } else if (net != basis.Net) {
+    } else if (net != computedFrom.Net) {
         Invoice.Withhold(Vendor);
     }
-    if (net != basis.Net || now.DiscountByRate != basis.DiscountByRate || now.Discount != basis.Discount)
+    if (net != computedFrom.Net || now.DiscountByRate != computedFrom.DiscountByRate ||
+        now.Discount != computedFrom.Discount)
         Invoice.ComputeDiscount();
     FollowDiscount();
-    basis = CurrentBasis();
+    computedFrom = CurrentBasis();
 }
 
 // What the payments take of the discount
+//
+// An invoice of 1,000.00 is paid by two checks of 490.00:
+//
+//                               discount   taken by each   takenAtEntry
+//   1. The discount is typed.      20.00
+//   2. Half is paid.               20.00   10.00           10.00 of 20.00
+//   3. The discount is lowered.     5.00    5.00           10.00 of 20.00
+//   4. It is put back.             20.00   10.00           10.00 of 20.00
+//   5. The rest is paid.           20.00   10.00, 10.00    10.00, 10.00 of 20.00
+//
+// It is the same when the invoice is saved and opened again after each step. After the third one a processed invoice
+// still tells what was taken at entry (KeepTaken). A new one doesn't: its check takes its share of the discount that is
+// put back (Follow).
 
 APInvoiceEdit::Taken APInvoiceEdit::TakenBy(clsAPInvoice& invoice) {
-    Taken taken{.Payments = {}, .Discount = invoice.DiscountAmount()};
+    Taken taken{.Payments = {}, .InvoiceDiscount = invoice.DiscountAmount()};
     for (const clsAPPayment& payment : invoice.Payments())
         taken.Payments[payment.Check()] = {payment.Amount(), payment.Discount()};
     return taken;
 }
 
-// What they take now, after a change of the discount that they were entered with.
-QMap<int, APInvoiceEdit::Taken::Payment> APInvoiceEdit::Follow(const Taken& entered) {
+// The payments with what they take of the present discount, by what they took when they were entered
+QMap<int, APInvoiceEdit::Taken::Payment> APInvoiceEdit::Follow(const Taken& atEntry) {
     QMap<int, Taken::Payment> now = TakenBy(Invoice).Payments;
     Money before;
     for (auto payment = now.begin(); payment != now.end(); ++payment) {
-        if (const auto known = entered.Payments.constFind(payment.key());
-            known != entered.Payments.cend() && known->Amount == payment->Amount)
+        if (const auto known = atEntry.Payments.constFind(payment.key());
+            known != atEntry.Payments.cend() && known->Amount == payment->Amount)
             payment->Discount = known->Discount;
         before += payment->Discount;
     }
     const Money discount = Invoice.DiscountAmount();
     Money all = Invoice.UnpaidBalance() ? Within(before, discount) : discount;
     // A new invoice has no processed one to tell what a slip has cut off: its payments then take their share.
-    if (Invoice.Operation() == clsAPInvoice::Add && entered.Discount == before && all == before)
+    if (Invoice.Operation() == clsAPInvoice::Add && atEntry.InvoiceDiscount == before && all == before)
         all = ShareOf(discount, Invoice.AmountPaid(), Invoice.AdjustedNet()).Rounded();
-    if (entered.Discount == discount || all == before) return now;
+    if (atEntry.InvoiceDiscount == discount || all == before) return now;
     Spread shares(all, before ? before : Invoice.AmountPaid());
     for (Taken::Payment& payment : now)
         payment.Discount = shares.Next(before ? payment.Discount : payment.Amount);
@@ -357,17 +362,17 @@ void APInvoiceEdit::KeepTaken(const Taken& former) {
             *payment = *known;
         else
             isSame = false;
-    before.Discount = isSame ? former.Discount : std::nullopt;
+    before.InvoiceDiscount = isSame ? former.InvoiceDiscount : std::nullopt;
     const bool hasFollowed = (isSame || before.Payments != now.Payments) && Follow(before) == now.Payments;
-    taken = hasFollowed ? before : now;
-    followed = now.Payments;
+    takenAtEntry = hasFollowed ? before : now;
+    lastFollowed = now.Payments;
 }
 
 void APInvoiceEdit::FollowDiscount() {
-    if (TakenBy(Invoice).Payments != followed) KeepTaken();
-    followed = Follow(taken);
+    if (TakenBy(Invoice).Payments != lastFollowed) KeepTaken(takenAtEntry);
+    lastFollowed = Follow(takenAtEntry);
     for (clsAPPayment& payment : Invoice.Payments()) {
-        const Money discount = followed[payment.Check()].Discount;
+        const Money discount = lastFollowed[payment.Check()].Discount;
         if (payment.Discount() == discount) continue;
         payment.Discount = discount;
         Spread shares(discount, payment.Amount());

@@ -95,7 +95,7 @@ public:
 
     // To be called once the payments were changed: they have taken what they should of the present discount. When it
     // is changed later they follow, but never to more than there is, and to all of it once nothing is unpaid.
-    void KeepTaken() { KeepTaken(taken); }
+    void FollowDiscount();
 
     // All that the books demand of an invoice, then the save, in one step; closes the entry. Questions are
     // asked on the way, and one of them may put the invoice on hold. When it is refused nothing is stored,
@@ -117,18 +117,17 @@ private:
         bool RetainageByRate = true, DiscountByRate = true;
         double Retainage = 0, Discount = 0; // the rate or the amount, as entered
     };
-    struct Taken { // by the payments, when they were entered
+    struct Taken { // by the payments
         struct Payment {
             Money Amount, Discount;
             bool operator==(const Payment&) const = default;
         };
-        QMap<int, Payment> Payments;   // by check
-        std::optional<Money> Discount; // of the invoice by then; none: it has changed between them
+        QMap<int, Payment> Payments;          // by check
+        std::optional<Money> InvoiceDiscount; // at that time; none: it has changed between them
     };
     static Taken TakenBy(clsAPInvoice& invoice);
-    QMap<int, Taken::Payment> Follow(const Taken& entered);
+    QMap<int, Taken::Payment> Follow(const Taken& atEntry);
     void KeepTaken(const Taken& former);
-    void FollowDiscount();
     Basis CurrentBasis() const;
     bool IsBelowZero() const;
     void Compute();
@@ -150,13 +149,13 @@ private:
     bool open = false;
     States state = New;
     QList<Values> loaded; // all that the books held of this invoice
-    Basis basis;
+    Basis computedFrom;
     std::optional<clsAPInvoice::Withheld> withheld; // by the processed invoice, where there is one
     clsAPInvoice::Withheld opened;                  // by the one that was opened
     QMap<int, Money> unpaid;                        // when it was opened
-    Taken taken;
-    QMap<int, Taken::Payment> followed; // what the payments have taken since then
-    QMap<int, Money> lumpSums;          // of lines that had no quantity before one was typed
+    Taken takenAtEntry;                             // when the payments were entered
+    QMap<int, Taken::Payment> lastFollowed; // the payments as FollowDiscount left them: others are new
+    QMap<int, Money> lumpSums;              // of lines that had no quantity before one was typed
     clsAPLine emptyLine;
     short highestLine = 0;
     bool wasHeld = false; // until it was paid

@@ -287,6 +287,6 @@ bool APPaymentEdit::Accept() {
         line.PaymentAmount = paid;
         ++at;
     }
-    if (IsChanged()) entry.KeepTaken();
+    if (IsChanged()) entry.FollowDiscount();
     return true;
 }

@@ -130,11 +130,9 @@ bool HandwrittenCheck::IsWholeSalary() const { // the rate may have more decimal
 }
 
 double HandwrittenCheck::WaitingHours() const {
-    double hours = 0;
     clsPRTimeCardHeader card;
-    if (Employee.BookMark() && card.Read("=", Employee.Employee(), clsPRTimeCardHeader::Waiting))
-        for (const clsPRTimeCardDetail& line : card.Detail()) hours += line.TotalHours();
-    return FNR(hours, 2);
+    if (!Employee.BookMark() || !card.Read("=", Employee.Employee(), clsPRTimeCardHeader::Waiting)) return 0;
+    return FNR(card.TypedHours(), 2);
 }
 
 void HandwrittenCheck::ReadItems() {

@@ -150,10 +150,9 @@ QStringList clsPREmployee::UnpaidWork() {
                 work << QStringLiteral("a calculated check of %1").arg(card.NetPay().ToText());
             continue;
         }
-        double hours = 0; // the sums of the card may be those of an earlier calculation
-        for (const clsPRTimeCardDetail& line : card.Detail()) hours += line.TotalHours();
         if (!card.Detail().empty())
-            work << QStringLiteral("%1 hours on the time card").arg(QString::number(hours, 'f', 2));
+            work << QStringLiteral("%1 hours on the time card")
+                        .arg(QString::number(card.TypedHours(), 'f', 2));
     }
     return work;
 }

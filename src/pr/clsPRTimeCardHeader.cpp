@@ -24,6 +24,12 @@ void clsPRTimeCardHeader::Describe(TableLayout& layout) const {
     layout.Index("ByCleared", {"Cleared", "Check"}); // the bank's statements ask for the open ones
 }
 
+double clsPRTimeCardHeader::TypedHours() {
+    double hours = 0;
+    for (const clsPRTimeCardDetail& line : Detail()) hours += line.TotalHours();
+    return hours;
+}
+
 double clsPRTimeCardHeader::TotalHours(Period period) const {
     return FNR(RegularHours[period]() + OvertimeHours[period]() + PremiumHours[period]() +
                    UndistributedHours[period]() + VacationHours[period]() + SickHours[period]() +
@@ -142,11 +148,7 @@ void clsPRTimeCardHeader::TakeBack(int process) {
 }
 
 QStringList clsPRTimeCardHeader::TypedAnew(int process, const char* text) {
-    const auto hours = [](clsPRTimeCardHeader& card) {
-        double sum = 0;
-        for (const clsPRTimeCardDetail& line : card.Detail()) sum += line.TotalHours();
-        return QString::number(sum, 'f', 2);
-    };
+    const auto hours = [](clsPRTimeCardHeader& card) { return QString::number(card.TypedHours(), 'f', 2); };
     QStringList texts;
     clsPRTimeCardHeader cards(DataFile()), typed(DataFile());
     clsPREmployee employee(DataFile());

@@ -30,7 +30,8 @@ public:
     Field<QString> State{this, "Working state", 2, UpperCase};
     Field<short> WeeksWorked{this, "Weeks worked"};
 
-    // By Period: RegularPay[YearToDate]()
+    // By Period: RegularPay[YearToDate](), as last calculated. Those of undistributed, vacation, sick and
+    // personal time stay 0: nothing fills them.
     FieldArray<double> RegularHours{this, PeriodNames("Regular hours"), Hours};
     FieldArray<double> OvertimeHours{this, PeriodNames("Overtime hours"), Hours};
     FieldArray<double> PremiumHours{this, PeriodNames("Premium hours"), Hours};
@@ -79,6 +80,8 @@ public:
     OwnedRows<clsPRTimeCardDetail> Detail{this};    // its lines, saved with it
     OwnedRows<clsPRDeductionDetail> PayItems{this}; // what a run has computed of them, saved with it too
 
+    double TypedHours(); // on its lines, as they are now
+    // The totals are those of the last calculation, whatever has been typed since.
     double TotalHours(Period period = ThisCard) const;
     Money TotalPay(Period period = ThisCard) const;
     Money OtherPay(Period period = ThisCard) const;
