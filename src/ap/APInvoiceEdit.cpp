@@ -552,8 +552,7 @@ APInvoiceEdit::LineCheck APInvoiceEdit::CheckLine(const APLineEntry& line, qint6
 }
 
 QString APInvoiceEdit::DefaultClass(const APLineEntry& line) const {
-    if (IsBlank(line.Job) || IsBlank(line.Category)) return {};
-    return Vendor.Subcontractor() ? QStringLiteral("S") : QStringLiteral("M");
+    return IsBlank(line.Job) || IsBlank(line.Category) ? QString() : Vendor.CostClass();
 }
 
 Money APInvoiceEdit::DefaultAmount(const APLineEntry& line) {

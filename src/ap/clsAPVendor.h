@@ -93,6 +93,7 @@ public:
 
     bool Subcontractor() const { return Type() == u"S"; }
     void Subcontractor(bool isOne) { Type = isOne ? "S" : "M"; }
+    QString CostClass() const { return Type() == u"S" ? Type() : QStringLiteral("M"); } // as a rule
 
     bool ReadByName(const char* operation, const QString& name) { return ReadBy("ByName", operation, name); }
     CodeList List(bool byName = false) { return ListCodes(Vendor, Name, byName); }

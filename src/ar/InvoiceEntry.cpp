@@ -250,8 +250,11 @@ bool InvoiceEntry::Check(const FieldBase*& wrong) {
     if (!CheckAccounts(wrong)) return false;
     if (net > Money()) return true;
     wrong = &Invoice.Amount;
-    return Refuse(QStringLiteral("The net invoice amount must be greater than zero.") +
-                  (Invoice.InvType() == clsARInvoice::CreditMemos ? HowToGiveTaxBack : QString()));
+    QString problem = QStringLiteral("The net invoice amount must be greater than zero.");
+    if (const Money lines = Invoice.LinesTotal(); lines && !Invoice.Amount()) // their prices bill nothing
+        problem +=
+            QStringLiteral("  The lines add up to %1.  Please enter their 'Amount'.").arg(lines.ToText());
+    return Refuse(problem + (Invoice.InvType() == clsARInvoice::CreditMemos ? HowToGiveTaxBack : QString()));
 }
 
 bool InvoiceEntry::CheckAccounts(const FieldBase*& wrong) {

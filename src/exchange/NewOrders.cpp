@@ -183,8 +183,7 @@ QString NewOrder::Create() const {
     order.GLAccount = Account;
     order.Category = Items.first().Category;
     const auto classOf = [&vendor](const OrderItem& item) {
-        const bool isKnown = !CostClassName(item.Class).isEmpty();
-        return isKnown ? item.Class : vendor.Subcontractor() ? QStringLiteral("S") : QStringLiteral("M");
+        return CostClassName(item.Class).isEmpty() ? vendor.CostClass() : item.Class;
     };
     order.Class = classOf(Items.first());
     order.Description = Description;

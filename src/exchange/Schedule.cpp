@@ -392,7 +392,7 @@ void ScheduleRun::Pay(const DueShare& due, bool takesBack, const Take& take) {
         invoice.Begin(vendor, QString::number(NextInvoice));
         invoice.InvoiceDate = Date;
         SetEntered(invoice);
-        if (drawn.Order.Class().isEmpty()) drawn.Order.Class = vendor.Subcontractor() ? "S" : "M";
+        if (drawn.Order.Class().isEmpty()) drawn.Order.Class = vendor.CostClass();
         drawn.Fill(invoice, vendor);
         for (clsAPLine& line : invoice.Lines())
             for (const clsPOPendingLine& ordered : drawn.Order.Lines())

@@ -309,7 +309,9 @@ bool POIssue::Print(const Forms& forms) {
         }
         const QString orders = numbers.size() == 1 ? QStringLiteral("1 purchase order")
                                                    : QStringLiteral("%1 purchase orders").arg(numbers.size());
-        if (AppMsgBox(QStringLiteral("Print %1?\nRemove paper from the printer and load it with Form %2.")
+        if (AppMsgBox(QStringLiteral("Print %1?\nRemove paper from the printer and load it with Form %2."
+                                     "\n\nIf you have no printed forms, leave plain paper in.  Purchase "
+                                     "orders print complete on it.")
                           .arg(orders, form.sliced(3).chopped(4).toUpper()),
                       OKCancel | InformationIcon, POTitle) != AnswerOK)
             return false;

@@ -40,9 +40,8 @@ void frmAPCheckDetail::SetUpNewLines() {
                      .NewClass =
                          [this] {
                              clsAPVendor vendor;
-                             return vendor.Read("=", check.Vendor()) && vendor.Subcontractor()
-                                        ? QStringLiteral("S")
-                                        : QStringLiteral("M");
+                             vendor.Read("=", check.Vendor());
+                             return vendor.CostClass();
                          },
                      .NotPosting = QStringLiteral("That account number is not in the General Ledger.  Please "
                                                   "choose from the list."),

@@ -52,24 +52,23 @@ double InvoiceWindow::SalesTaxOf(const QString& number) {
 }
 
 void InvoiceWindow::TakeLines(EntryGrid& lines, const GridColumn& description, const GridColumn& quantity,
-                              const GridColumn& per, GridColumn& total, std::function<Money()> sum,
-                              const QList<const Entry*>& amounts) {
-    const auto amount = [&per, &quantity] { return per.Amount().Times(quantity.Decimal()); };
-    total.Shows([amount] { return amount().ToText(); });
+                              const GridColumn& per, GridColumn& total, const Entry& newAmount,
+                              const Entry& newNet, std::function<Money()> sum) {
+    const auto ofLine = [&per, &quantity] { return per.Amount().Times(quantity.Decimal()); };
+    total.Shows([ofLine] { return ofLine().ToText(); });
     lines.EmptyRowEnds = true; // most invoices have none
-    lines.CellsChanged = [this, &lines, amount, sum = std::move(sum)] {
-        ShowLinesTotal(sum() + lines.Unstored(amount));
+    lines.CellsChanged = [this, &lines, ofLine, sum = std::move(sum)] {
+        ShowLinesTotal(sum() + lines.Unstored(ofLine));
     };
     lines.CheckRow = [&description, &quantity, &per] {
         return description.IsBlank() && quantity.Decimal() == 0 && per.Amount().IsZero() ? EntryGrid::Drop
                                                                                          : EntryGrid::Store;
     };
-    linesRule =
-        Body().Note(QStringLiteral("The lines should add up to 'Amount', or to 'Net Amount' if you print "
-                                   "invoices without subtotal."),
-                    "txtLinesRule");
+    linesRule = Body().Note({}, "txtLinesRule");
     linesTotal = &Body().Beside().Total("txtLinesTotal", QStringLiteral("Total"));
-    mayBe = amounts;
+    amount = &newAmount;
+    net = &newNet;
+    CheckLinesTotal();
 }
 
 void InvoiceWindow::ShowLinesTotal(Money total) {
@@ -79,12 +78,23 @@ void InvoiceWindow::ShowLinesTotal(Money total) {
 
 // A price that was raised in a line only is never billed.
 void InvoiceWindow::CheckLinesTotal() {
-    const Money total = linesTotal->Amount();
-    const bool fits = total.IsZero() || std::ranges::any_of(mayBe, [total](const Entry* amount) {
-                          return amount->Amount() == total;
-                      });
+    const Money total = linesTotal->Amount(), overAmount = total - amount->Amount(),
+                overNet = total - net->Amount();
+    const auto than = [](Money over, const char* what) {
+        return QStringLiteral("%1 %2 than '%3'")
+            .arg(over.Abs().ToText(), over > Money() ? QStringLiteral("more") : QStringLiteral("less"),
+                 QLatin1String(what));
+    };
     QPalette colors;
-    if (!fits) colors.setColor(QPalette::WindowText, AlarmColor(palette()));
+    if (total.IsZero() || overAmount.IsZero() || overNet.IsZero()) {
+        linesRule->setText(QStringLiteral("The lines should add up to 'Amount', or to 'Net Amount' if you "
+                                          "print invoices without subtotal."));
+    } else {
+        QString text = QStringLiteral("The lines are ") + than(overAmount, "Amount");
+        if (overNet != overAmount) text += QStringLiteral(" and ") + than(overNet, "Net Amount");
+        linesRule->setText(text + u'.');
+        colors.setColor(QPalette::WindowText, AlarmColor(palette()));
+    }
     linesRule->setPalette(colors);
 }
 

@@ -19,11 +19,11 @@ protected:
     static double SalesTaxOf(const QString& job);
     virtual bool FollowsJob() const { return true; }
     virtual void TakeTax(double rate) = 0;
-    // Below the lines stands their total, with a note that is red while it is none of these amounts. The sum is
-    // that of the stored lines.
+    // Below the lines stands their total, with a note that is red while it is neither of these, and tells the
+    // difference. The sum is that of the stored lines.
     void TakeLines(EntryGrid& lines, const GridColumn& description, const GridColumn& quantity,
-                   const GridColumn& per, GridColumn& total, std::function<Money()> sum,
-                   const QList<const Entry*>& amounts);
+                   const GridColumn& per, GridColumn& total, const Entry& amount, const Entry& net,
+                   std::function<Money()> sum);
     void ShowLinesTotal(Money total);
     void CheckLinesTotal();                                        // when one of the amounts has changed
     void AddNotesButton(const QString& caption, EntryGrid& lines); // into which the notes are copied
@@ -36,5 +36,5 @@ private:
     QPointer<frmARNote> notes;
     QLabel* linesRule = nullptr;
     Entry* linesTotal = nullptr;
-    QList<const Entry*> mayBe; // the lines' total
+    const Entry *amount = nullptr, *net = nullptr;
 };

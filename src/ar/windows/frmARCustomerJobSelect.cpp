@@ -1,5 +1,6 @@
 #include "ar/windows/frmARCustomerJobSelect.h"
 
+#include "ar/ARLibrary.h"
 #include "ar/clsARCustomer.h"
 #include "ar/clsARInvoice.h"
 #include "jc/clsJCJob.h"
@@ -25,10 +26,22 @@ QString CodeOf(const QString& row) {
     return row.section(u'\t', 0, 0).trimmed();
 }
 
+// The last number of the latest run
+QString NewestInvoice(const QString& customers) {
+    const QString query = QStringLiteral(R"(
+        SELECT InvoiceNumber, CustomerID FROM "AR Invoices" i WHERE Processed = 1 AND NOT %1
+            ORDER BY "Date Processed" DESC, InvoiceNumber GLOB '*[A-Z]*', InvoiceNumber DESC)");
+    for (const Values& row : CompanyDatabase().Query(query.arg(QLatin1String(IsContractRetainage))))
+        if (KeyInRangeList(customers, row[1].ToText(), 6)) return row[0].ToText() + u'\t' + row[1].ToText();
+    return {};
+}
+
 } // namespace
 
-frmARCustomerJobSelect::frmARCustomerJobSelect(Kinds kind, const QString& list, const QStringList& kept)
+frmARCustomerJobSelect::frmARCustomerJobSelect(Kinds kind, const QString& list, const QStringList& kept,
+                                               const QString& customers)
     : Window(QStringLiteral("Select %1s").arg(QLatin1String(Names[kind]))), kind(kind), all(AllOf(kind)),
+      Number(kind == Invoices ? &Body().Code("fldNumber", "Find Invoice", nullptr, 10) : nullptr),
       Lists(Body(), QStringLiteral("Reference %1 List").arg(QLatin1String(Names[kind])),
             QStringLiteral("Selected %1s").arg(QLatin1String(Names[kind]))) {
     QStringList chosen;
@@ -39,7 +52,45 @@ frmARCustomerJobSelect::frmARCustomerJobSelect(Kinds kind, const QString& list, 
             if (KeyInRangeList(list, code.Code, 6)) chosen << code.Code;
     TellHowToChoose(Body());
     Lists.Show(all, chosen);
-    OKAndCancel([] { return true; });
+    if (Number) {
+        if (chosen.isEmpty()) newest = NewestInvoice(customers);
+        Number->Changed([this] { Find(); });
+        Lists.TypeIn(*Number);
+        Lists.Changed = [this] { Number->Clear(); };
+        Find();
+    }
+    OKAndCancel([this] { return TakeTyped(); });
+}
+
+// A number is taken whole: 2030 isn't 2000. The beginning of a customer's code leads to his last invoice.
+void frmARCustomerJobSelect::Find() {
+    const QString typed = Number->Text().trimmed();
+    QStringList found{newest};
+    if (!typed.isEmpty()) {
+        found.clear();
+        QString ofCustomer;
+        for (const CodeAndName& row : std::as_const(all)) {
+            if (CodeOf(row.Code) == typed) found << row.Code;
+            if (!typed[0].isDigit() && row.Code.section(u'\t', 1).startsWith(typed)) ofCustomer = row.Code;
+        }
+        if (found.isEmpty()) found << ofCustomer;
+    }
+    Lists.Highlight(found);
+}
+
+bool frmARCustomerJobSelect::TakeTyped() {
+    if (!Number || Number->IsBlank()) return true;
+    const QString typed = Number->Text().trimmed();
+    const auto isTyped = [&typed](const QString& row) { return CodeOf(row) == typed; };
+    if (Lists.Highlighted().isEmpty() && std::ranges::none_of(Lists.Chosen(), isTyped)) {
+        const bool isWaiting = clsARInvoice().ReadBy("ByNumber", "=", FormatKey(typed, 10));
+        const QString problem =
+            isWaiting ? QStringLiteral("Invoice %1 is waiting to be processed.  Please process it first.")
+                      : QStringLiteral("There is no invoice %1.");
+        return Refuse(problem.arg(typed), *Number);
+    }
+    Lists.Add();
+    return true;
 }
 
 QString frmARCustomerJobSelect::RangeList() const {

@@ -8,8 +8,10 @@
 class frmARCustomerJobSelect : public Window {
 public:
     enum Kinds { Customers, Jobs, Invoices };
-    // The range list tells what is chosen already; of invoices "kept" does, as customer and number.
-    frmARCustomerJobSelect(Kinds kind, const QString& list, const QStringList& kept = {});
+    // The range list tells what is chosen already; of invoices "kept" does, as customer and number. Without any, the
+    // newest of these customers is proposed.
+    frmARCustomerJobSelect(Kinds kind, const QString& list, const QStringList& kept = {},
+                           const QString& customers = {});
 
     QStringList Chosen() const {
         const QStringList moved = Lists.Chosen();
@@ -19,8 +21,13 @@ public:
     QString RangeList() const;
 
 private:
+    void Find();
+    bool TakeTyped();
+
     Kinds kind;
     CodeList all;
+    QString newest;
+    Entry* Number = nullptr; // of an invoice
     TwoLists Lists;
 };
 

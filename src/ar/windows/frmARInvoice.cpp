@@ -196,8 +196,8 @@ void frmARInvoice::SetUpLines() {
         FillFromItem();
         return true;
     });
-    TakeLines(Lines, Description, Quantity, Per, Total, [this] { return Edit.Invoice.LinesTotal(); },
-              {&Amount, &Net});
+    TakeLines(Lines, Description, Quantity, Per, Total, Amount, Net,
+              [this] { return Edit.Invoice.LinesTotal(); });
 }
 
 QString frmARInvoice::PickItem() {

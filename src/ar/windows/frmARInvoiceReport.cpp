@@ -72,7 +72,7 @@ frmARInvoiceReport::frmARInvoiceReport()
                           QStringLiteral("Invoices that use user specified form.")}),
       Invoices(Body().Range("btnInvoice", QStringLiteral("All &Invoices"), [this](const QString& list) {
           frmARCustomerJobSelect window(frmARCustomerJobSelect::Invoices, list,
-                                        list.isEmpty() ? QStringList() : kept);
+                                        list.isEmpty() ? QStringList() : kept, Customers.List());
           if (!window.Run()) return list;
           kept = window.Chosen();
           return window.RangeList();

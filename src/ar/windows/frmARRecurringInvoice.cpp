@@ -48,7 +48,7 @@ frmARRecurringInvoice::frmARRecurringInvoice() : InvoiceWindow(QStringLiteral("R
         ShowTotals();
     };
 
-    TakeLines(Lines, Description, Quantity, Per, Total, [this] { return SumOfLines(); }, {&Amount, &Net});
+    TakeLines(Lines, Description, Quantity, Per, Total, Amount, Net, [this] { return SumOfLines(); });
     Lines.StoringRow = [this](bool) {
         Line.Customer = Invoice.Customer;
         Line.Invoice = Invoice.Invoice;

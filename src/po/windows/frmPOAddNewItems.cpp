@@ -31,12 +31,17 @@ frmPOAddNewItems::frmPOAddNewItems(const Line& line)
     Item.Division = line.Division;
     Item.ItemCode = line.Item;
     Item.OrderFactor = 1;
+    Item.Name = line.Name;
+    Item.Category = line.Category;
+    Item.Class = line.Class;
     Price.AddNew();
     Price.Vendor = line.Vendor;
     Price.ConversionFactor = 1;
+    Item.OrderUnit = Price.OrderingUnit = line.Unit;
+    Item.UnitPrice = Price.OrderingUnitCost = line.Cost;
 
-    for (const auto& [cost, other] : {std::pair(&UnitCost, &VendorCost), {&VendorCost, &UnitCost}})
-        Share(*cost, *other);
+    Share(UnitCost, VendorCost);
+    if (!line.Cost) Share(VendorCost, UnitCost);
     for (Entry* unit : {&Unit, &VendorUnit})
         unit->Keys(KeyFilter::UpperCode).IfBlank([] { return QStringLiteral("EACH"); });
     Share(Unit, VendorUnit);
@@ -51,9 +56,7 @@ frmPOAddNewItems::frmPOAddNewItems(const Line& line)
             if (Category.IsBlank() || clsJCCategory().Read("=", job, Category.Text())) return true;
             return Refuse(QStringLiteral("The category entered is not on file."));
         });
-    Class.Letters(CostClassLetters).List(Codes::Classes).ShowName().Entering([this, letter = line.Class] {
-        if (Class.IsBlank()) Class.SetText(letter);
-    });
+    Class.Letters(CostClassLetters).List(Codes::Classes).ShowName();
     SetDefault(Button("btnAdd", QStringLiteral("&Add"), [this] {
         if (Add()) Done();
     }));

@@ -9,6 +9,8 @@ class frmPOAddNewItems : public Window {
 public:
     struct Line {
         QString Division, Vendor, Item, Job, Class;
+        QString Name = {}, Category = {}, Unit = {}; // as far as typed
+        Money Cost = {};
     };
     explicit frmPOAddNewItems(const Line& line);
 

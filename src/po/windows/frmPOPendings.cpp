@@ -30,6 +30,11 @@ void BindLetter(Entry& choice, Field<QString>& field, const QStringList& texts, 
                 });
 }
 
+// A subcontract is ordered in percent of its price.
+bool IsShare(const QString& unit) {
+    return unit.trimmed().compare(u"PCT", Qt::CaseInsensitive) == 0;
+}
+
 QStringList ClassNames() {
     QStringList names;
     for (const QChar letter : CostClassLetters) names << CostClassName(letter);
@@ -87,7 +92,7 @@ void frmPOPendings::SetUpHeader() {
         .ShowName()
         .Hint("Enter a Vendor code.  Press F2 for a list of Vendors.")
         .Check([this] { return CheckVendor(); })
-        .Corrected([this](const QString&) { TakeVendor(); });
+        .Corrected([this](const QString& former) { TakeVendor(former); });
     BindLetter(Type, Order.POType, {POTypeName(POTypes::ChangeOrder), POTypeName(POTypes::Standard)},
                POTypes::ChangeOrder + POTypes::Standard);
 }
@@ -169,9 +174,12 @@ bool frmPOPendings::CheckVendor() {
     return true;
 }
 
-void frmPOPendings::TakeVendor() {
-    clsAPVendor vendor;
+void frmPOPendings::TakeVendor(const QString& former) {
+    clsAPVendor vendor, before;
     if (!vendor.Read("=", Vendor.Text())) return;
+    const bool isOfFormer = Order.Status() == POStatuses::Pending && before.Read("=", former) &&
+                            Order.Class() == before.CostClass();
+    if (Order.Class().isEmpty() || isOfFormer) Order.Class = vendor.CostClass();
     Order.TakeVendor(vendor, Totals);
     ShowFields();
     ShowState();
@@ -365,14 +373,10 @@ bool frmPOPendings::ShowCost(Money cost) {
     return true;
 }
 
-// A subcontract is ordered in percent of its price. In any other unit that is the price of one, unless another was
-// typed.
+// In any other unit the price of a subcontract is that of one, unless another was typed.
 bool frmPOPendings::FollowUnit() {
-    const auto isShare = [](const QString& unit) {
-        return unit.trimmed().compare(u"PCT", Qt::CaseInsensitive) == 0;
-    };
-    const bool becomesShare = isShare(Unit.Text());
-    if (becomesShare == isShare(Unit.OldText()) || (becomesShare && Order.Class() != u"S")) return true;
+    const bool becomesShare = IsShare(Unit.Text());
+    if (becomesShare == IsShare(Unit.OldText()) || (becomesShare && Order.Class() != u"S")) return true;
     const auto found = Edit.FromCatalog(Division.Text(), Item.Text(), 1);
     if (!found) return true;
     const Money whole = found->ExtendedCost, share = whole.Times(0.01);
@@ -400,12 +404,20 @@ bool frmPOPendings::IsItemKnown() {
 
 bool frmPOPendings::CheckItem() {
     if (IsItemKnown()) return true;
-    frmPOAddNewItems add({.Division = Division.Text(),
-                          .Vendor = Order.Vendor(),
-                          .Item = Item.Text(),
-                          .Job = Order.Job(),
-                          .Class = Order.Class()});
-    return add.Run() && IsItemKnown();
+    frmPOAddNewItems::Line line{.Division = Division.Text(),
+                                .Vendor = Order.Vendor(),
+                                .Item = Item.Text(),
+                                .Job = Order.Job(),
+                                .Class = Order.Class()};
+    const QString former = Item.OldText().trimmed();
+    if (former.isEmpty() || former == Item.Text().trimmed()) { // else the line tells of another item
+        const bool isShare = IsShare(Unit.Text());
+        line.Name = Name.Text();
+        line.Category = LineCategory.Text();
+        line.Unit = isShare ? QString() : Unit.Text();
+        line.Cost = UnitCost.Amount().Times(isShare ? 100 : 1);
+    }
+    return frmPOAddNewItems(line).Run() && IsItemKnown();
 }
 
 void frmPOPendings::FillFromCatalog() {

@@ -30,7 +30,7 @@ private:
     void ProposeNumber();
     bool CheckNumber();
     bool CheckVendor();
-    void TakeVendor();
+    void TakeVendor(const QString& former);
     bool CheckJob();
     bool CheckCategory(const QString& category);
     bool CheckDivision();

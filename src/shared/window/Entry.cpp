@@ -28,6 +28,7 @@ void Entry::SetText(const QString& text) {
 
 // By the program. While the field is finished, its check may show it anew, but has not accepted it yet.
 void Entry::ShownByProgram() {
+    if (!editor->isEnabled()) UseColors();
     typed = touched = false;
     if (!finishing) former = read();
 }
@@ -77,17 +78,31 @@ Entry& Entry::BeforeKey() {
     return *this;
 }
 
-// The key of the open entry cannot be typed, but is read all the time.
-Entry& Entry::Enable(bool enabled) {
+Entry& Entry::Enable(bool enabled, bool newApplies) {
     editor->setEnabled(enabled);
-    if (label) label->setEnabled(enabled || isKey);
-    if (isKey) {
-        QPalette colors = editor->palette();
-        for (QPalette::ColorRole role : {QPalette::Text, QPalette::ButtonText})
-            colors.setColor(QPalette::Disabled, role, colors.color(QPalette::Active, role));
-        editor->setPalette(colors);
-    }
+    applies = newApplies;
+    UseColors();
     return *this;
+}
+
+// What cannot be typed is read all the same: the key of the open entry, and what the record holds. Of options that is
+// the chosen one.
+void Entry::UseColors() {
+    const bool isRead = isKey || (get && applies);
+    const bool isEnabled = editor->isEnabledTo(editor->parentWidget()); // where the whole form may not be
+    if (label) label->setEnabled(isEnabled || isKey || (isRead && !IsBlank()));
+    QList<QWidget*> parts;
+    for (QRadioButton* option : editor->findChildren<QRadioButton*>()) parts << option;
+    if (parts.isEmpty()) parts << editor;
+    for (QWidget* part : std::as_const(parts)) {
+        const auto* button = qobject_cast<QAbstractButton*>(part);
+        part->setPalette({});
+        QPalette colors;
+        if (isRead && (!button || button->isChecked()))
+            for (QPalette::ColorRole role : {QPalette::Text, QPalette::WindowText})
+                colors.setColor(QPalette::Disabled, role, part->palette().color(QPalette::Active, role));
+        part->setPalette(colors);
+    }
 }
 
 Entry& Entry::Show(bool shown) {

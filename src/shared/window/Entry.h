@@ -56,7 +56,8 @@ public:
     bool IsBeforeKey() const { return isBeforeKey; }
     bool IsTouched() const { return touched; } // the user has changed it since the program filled it
 
-    Entry& Enable(bool enabled = true);
+    // What is not enabled is pale only when it doesn't apply, and where no record is shown.
+    Entry& Enable(bool enabled = true, bool applies = true);
     Entry& Show(bool shown = true); // with its label
     Entry& SetLabel(const QString& label);
     Entry& Characters(int width);      // other than its kind or the record's field has it
@@ -71,6 +72,7 @@ public:
     void Entered() override;
     void FocusHere() override { Focus(); }
     void RulesChanged();
+    void UseColors(); // anew, as the desktop's theme has changed
 
 private:
     friend class Form;
@@ -97,6 +99,7 @@ private:
     std::optional<CodeList> known; // its list, as long as the user types
     QStringList items;
     bool isKey = false, isBeforeKey = false;
+    bool applies = true;
     bool touched = false;
     bool typed = false; // by the user, since it was last taken over
     QString former;

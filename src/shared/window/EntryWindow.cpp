@@ -61,7 +61,7 @@ void EntryWindow::UserChanged() {
 
 void EntryWindow::EnableEntry(bool isOpen) {
     for (const auto& entry : Entries())
-        if (!entry->IsKey()) entry->Enable(isOpen || entry->IsBeforeKey());
+        if (!entry->IsKey()) entry->Enable(isOpen || entry->IsBeforeKey(), isOpen);
     for (EntryGrid* grid : Grids()) grid->setEnabled(isOpen);
 }
 

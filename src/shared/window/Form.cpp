@@ -11,6 +11,7 @@
 #include <QGroupBox>
 #include <QPlainTextEdit>
 #include <QRadioButton>
+#include <QStylePainter>
 
 Form::Form(Window* window, QWidget* parent) : QWidget(parent), window(window), grid(new QGridLayout(this)) {
     grid->setContentsMargins(0, 0, 0, 0);
@@ -417,6 +418,15 @@ protected:
                            [this](int row) { view()->setCurrentIndex(model()->index(row, 0)); });
     }
     void wheelEvent(QWheelEvent* event) override { event->ignore(); }
+    // Its text is a value, which is read also where the arrow is pale.
+    void paintEvent(QPaintEvent*) override {
+        QStylePainter painter(this);
+        QStyleOptionComboBox box;
+        initStyleOption(&box);
+        painter.drawComplexControl(QStyle::CC_ComboBox, box);
+        box.palette.setBrush(QPalette::ButtonText, box.palette.text());
+        painter.drawControl(QStyle::CE_ComboBoxLabel, box);
+    }
     void keyPressEvent(QKeyEvent* event) override {
         const bool alt = event->modifiers().testFlag(Qt::AltModifier);
         switch (event->key()) {

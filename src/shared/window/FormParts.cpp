@@ -260,6 +260,24 @@ QStringList TwoLists::Highlighted() const {
     return codes;
 }
 
+void TwoLists::Highlight(const QStringList& codes) {
+    left->clearSelection();
+    left->IsTouched = true;
+    for (int row = 0; row < left->topLevelItemCount(); ++row) {
+        QTreeWidgetItem* item = left->topLevelItem(row);
+        if (!codes.contains(item->data(0, Qt::UserRole).toString())) continue;
+        left->setCurrentItem(item, 0, QItemSelectionModel::Select | QItemSelectionModel::Rows);
+    }
+}
+
+void TwoLists::TypeIn(Entry& field) {
+    left->Typed = &field;
+}
+
+void TwoLists::Add() {
+    Move(left, right);
+}
+
 void TwoLists::Move(CodeTree* from, CodeTree* to) {
     from->IsTouched = false;
     const QItemSelection selection = from->selectionModel()->selection();

@@ -112,6 +112,9 @@ public:
     QStringList Chosen() const; // the codes, as they stand
     // What the user has selected on the left and not moved; a row that was selected for him is none.
     QStringList Highlighted() const;
+    void Highlight(const QStringList& codes); // in place of the user, on the left
+    void TypeIn(Entry& field);                // what is typed there
+    void Add();                               // as the button does
     std::function<void()> Changed;
 
 private:

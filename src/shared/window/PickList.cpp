@@ -126,13 +126,11 @@ QTreeWidgetItem* PickList::RowOf(const QString& sought) const {
     bool sameLength = length > 1;
     for (int row = 0; row < list->topLevelItemCount() && sameLength; ++row)
         sameLength = list->topLevelItem(row)->text(sorted).trimmed().size() == length;
-    // A cell or a word in it: "9/15" finds 09/15/2010, and "1250" $1,250.00.
-    const QRegularExpression start(QStringLiteral("(?:^|\\s)0?") + QRegularExpression::escape(sought),
-                                   QRegularExpression::CaseInsensitiveOption);
+    const QRegularExpression start = WordBeginning(sought);
     const auto matches = [&](const QTreeWidgetItem& item, int column) {
         QString cell = item.text(column).trimmed();
         if (IsNumber(cell) && !(sameLength && column == sorted)) return cell == sought;
-        if (cell.contains(u'$')) cell.remove(u',').remove(u'$');
+        if (cell.contains(u'$')) cell.remove(u',').remove(u'$'); // "1250" finds $1,250.00
         return cell.contains(start);
     };
     QTreeWidgetItem* found = nullptr;
@@ -169,6 +167,12 @@ void PickList::Choose() {
     Done();
 }
 
+// "9/15" finds 09/15/2010.
+QRegularExpression WordBeginning(const QString& sought) {
+    return QRegularExpression(QStringLiteral("(?:^|\\s)0?") + QRegularExpression::escape(sought),
+                              QRegularExpression::CaseInsensitiveOption);
+}
+
 QStringList PickRow(const QString& caption, const QStringList& headings, const QList<QStringList>& rows) {
     if (rows.isEmpty()) {
         AppMsgBox(QStringLiteral("The list is empty."), InformationIcon, caption);
@@ -181,9 +185,13 @@ QStringList PickRow(const QString& caption, const QStringList& headings, const Q
     return chosen;
 }
 
-QString PickCode(Codes kind, const CodeContext& context) {
-    if (const auto own = PickerOf(kind, context)) return own(context);
+QString PickFrom(const CodeList& list, Codes kind, const QString& caption) {
     QList<QStringList> rows;
-    for (const CodeAndName& row : ListOf(kind, context)) rows.append({row.Code, row.Name});
-    return PickRow(CaptionOf(kind), {HeadingOf(kind), QStringLiteral("Name")}, rows).value(0);
+    for (const CodeAndName& row : list) rows.append({row.Code, row.Name});
+    return PickRow(caption, {HeadingOf(kind), QStringLiteral("Name")}, rows).value(0);
+}
+
+QString PickCode(Codes kind, const CodeContext& context) {
+    const auto own = PickerOf(kind, context);
+    return own ? own(context) : PickFrom(ListOf(kind, context), kind, CaptionOf(kind));
 }

@@ -28,8 +28,13 @@ private:
     QStringList headings;
 };
 
+// Finds the texts that begin with what is sought, or have a word that does.
+QRegularExpression WordBeginning(const QString& sought);
+
 // Shows it over the window at work: the row chosen, or an empty list. An empty list of rows is said.
 QStringList PickRow(const QString& caption, const QStringList& headings, const QList<QStringList>& rows);
 
-// The code chosen from one of the registered lists, or an empty text.
+// The code chosen from a list of that kind, or an empty text.
+QString PickFrom(const CodeList& list, Codes kind, const QString& caption);
+// From one of the registered lists
 QString PickCode(Codes kind, const CodeContext& context = {});

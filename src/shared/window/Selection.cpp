@@ -1,12 +1,14 @@
 #include "shared/window/Selection.h"
 
 #include "shared/values/RangeList.h"
+#include "shared/window/CodeTree.h"
 #include "shared/window/FormParts.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/PickList.h"
 #include <QDialog>
 #include <QFileDialog>
 #include <QFileInfo>
+#include <QScopedValueRollback>
 
 namespace {
 
@@ -74,32 +76,14 @@ Source SourceOf(Codes kind, const CodeContext& context) {
     return {general.List, general.Name, own.Pick ? own.Pick : general.Pick};
 }
 
-// What is typed there goes to the field above, where it is seen whether or not it is found.
-class RangeTree : public QTreeWidget {
-public:
-    RangeTree(QWidget* parent, Entry& typed) : QTreeWidget(parent), typed(typed) {}
-
-protected:
-    void keyPressEvent(QKeyEvent* event) override {
-        const QString text = event->text();
-        const bool isText = !text.isEmpty() && text[0].isPrint() && text[0] != u' ' &&
-                            !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier));
-        if (!isText) return QTreeWidget::keyPressEvent(event);
-        typed.Focus();
-        QApplication::sendEvent(typed.Widget(), event);
-    }
-
-private:
-    Entry& typed;
-};
-
 // One list of codes with the range list that tells what is chosen of it. Either follows the other.
 class RangePart {
 public:
     RangePart(Form& form, const RangeChoice& choice)
         : choice(choice), name(QString::fromLatin1(Of(choice.Kind).Heading).remove(u' ')),
           typed(&form.Text(("fld" + name).toLatin1().constData(), QStringLiteral("Chosen"))),
-          list(new RangeTree(&form, *typed)) {
+          list(new CodeTree(&form)) {
+        list->Typed = typed;
         list->setObjectName(QStringLiteral("lst") + name);
         list->setRootIsDecorated(false);
         list->setUniformRowHeights(true);
@@ -111,7 +95,9 @@ public:
         list->setMinimumSize(form.fontMetrics().averageCharWidth() * 50, form.fontMetrics().height() * 16);
         static_cast<QLineEdit*>(typed->Widget())->setPlaceholderText(QStringLiteral("All"));
         typed->SetText(choice.List);
-        typed->Changed([this] { Select(); });
+        typed->Changed([this] { Select(); }).Check([this] {
+            return list->hasFocus() || TakeNames(); // there he chooses anew
+        });
         form.AddGrowing(list);
         QObject::connect(list, &QTreeWidget::itemSelectionChanged, list, [this] { TakeSelection(); });
         Fill();
@@ -150,6 +136,7 @@ public:
     // Says which code is not in the list: a report on nothing would tell less.
     bool Accept(Window& window) {
         if (list->topLevelItemCount() == 0) return true;
+        if (!TakeNames()) return false;
         const QStringList unknown = NotIn(Known());
         if (unknown.isEmpty()) return true;
         return window.Refuse(QStringLiteral("%1 is not in the list.").arg(unknown.first()), *typed);
@@ -171,6 +158,42 @@ private:
         context.IncludeInactive |= context.TakeInactive;
         return ListOf(choice.Kind, context);
     }
+    // What is no code is looked up among the names, as a pick list does. Of several the user chooses one; false: he
+    // didn't. "American Lumber" may mean others than AMERIC, as long as a code can be. Digits name nobody.
+    bool TakeNames() {
+        const CodeList known = Known(), listed = ListOf(choice.Kind, choice.Context);
+        const int width = WidthOf(choice.Kind);
+        const auto isCode = [&](const QString& part) {
+            static const QRegularExpression letter(QStringLiteral("\\pL"));
+            const bool isLonger = width > 0 && !part.contains(u'-') && FormatKey(part, 255).size() > width;
+            return !part.contains(letter) || (!isLonger && IsIn(known, part));
+        };
+        QStringList parts = SplitRangeList(typed->Text());
+        if (std::ranges::all_of(parts, isCode)) return true;
+        const QString whole = typed->Text().trimmed();
+        if (std::ranges::any_of(listed, [word = WordBeginning(whole)](const CodeAndName& row) {
+                return row.Name.contains(word);
+            }))
+            parts = {whole}; // "Smith, Al"
+        for (QString& part : parts) {
+            if (isCode(part)) continue;
+            CodeList found = listed;
+            found.removeIf([&, word = WordBeginning(part)](const CodeAndName& row) {
+                return !row.Name.contains(word) && !KeyInRangeList(part, row.Code, width);
+            });
+            if (found.isEmpty()) continue;
+            const QScopedValueRollback begin(PickList::Replaced, part);
+            const QString code =
+                found.size() == 1
+                    ? found[0].Code
+                    : PickFrom(found, choice.Kind, QStringLiteral("Which one is \"%1\"?").arg(part));
+            if (code.isEmpty()) return false;
+            part = RangeListItem(code.trimmed());
+        }
+        typed->SetText(parts.join(QStringLiteral(", ")));
+        Select();
+        return true;
+    }
     // Ctrl changes what was chosen: a typed code that isn't listed stays.
     void TakeSelection() {
         QString chosen = Selected();
@@ -185,12 +208,13 @@ private:
     }
     QStringList NotIn(const CodeList& known) const {
         QStringList parts = SplitRangeList(typed->Text());
-        parts.removeIf([&](const QString& part) {
-            return std::any_of(known.begin(), known.end(), [&](const CodeAndName& row) {
-                return KeyInRangeList(part, row.Code, WidthOf(choice.Kind));
-            });
-        });
+        parts.removeIf([&](const QString& part) { return IsIn(known, part); });
         return parts;
+    }
+    bool IsIn(const CodeList& known, const QString& part) const {
+        return std::any_of(known.begin(), known.end(), [&](const CodeAndName& row) {
+            return KeyInRangeList(part, row.Code, WidthOf(choice.Kind));
+        });
     }
     // Three and more that follow each other are a range, so that codes added between them belong to it; one
     // that isn't listed doesn't.
@@ -222,7 +246,7 @@ private:
 
     QString name;
     Entry* typed;
-    QTreeWidget* list;
+    CodeTree* list;
 };
 
 class frmRanges : public Window {

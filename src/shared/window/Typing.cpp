@@ -384,6 +384,13 @@ public:
 } // namespace
 
 void CodeTree::keyPressEvent(QKeyEvent* event) {
+    const QString text = event->text();
+    if (Typed && !text.isEmpty() && text[0].isPrint() && text[0] != u' ' &&
+        !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier))) {
+        Typed->Focus();
+        QApplication::sendEvent(Typed->Widget(), event);
+        return;
+    }
     if (!IsTouched) search.Restart(); // rows have been moved
     const bool moves = event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown;
     IsTouched |= moves || event->key() < Qt::Key_Escape; // not on the way out, by Enter for one

@@ -572,6 +572,10 @@ QSize Window::sizeHint() const {
 // Alt and a letter that is underlined here means this window, not a menu of the main window.
 bool Window::event(QEvent* event) {
     if (event->type() == QEvent::LayoutRequest) body->Align();
+    if (event->type() == QEvent::PaletteChange) // the fields' turn comes after the window's
+        QTimer::singleShot(0, this, [this] {
+            for (const auto& entry : entries) entry->UseColors();
+        });
     if (event->type() != QEvent::ShortcutOverride) return QWidget::event(event);
     const auto* pressed = static_cast<QKeyEvent*>(event);
     if (pressed->modifiers() != Qt::AltModifier || pressed->key() <= Qt::Key_Space ||

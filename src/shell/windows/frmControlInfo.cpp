@@ -292,10 +292,11 @@ void frmControlInfo::PurchaseOrderPage(Form& page) {
 
 void frmControlInfo::EnablePONumbering() {
     const bool numbered = NumberPOs->IsChecked(), byJob = POBase->Index() == 1;
-    POBase->Enable(numbered);
-    PONext->Enable(numbered && !byJob);
-    POJobPlace->Enable(numbered && byJob);
-    POJobFirst->Enable(numbered && byJob);
+    for (const auto& [entry, applies] : {std::pair(POBase, numbered),
+                                         {PONext, numbered && !byJob},
+                                         {POJobPlace, numbered && byJob},
+                                         {POJobFirst, numbered && byJob}})
+        entry->Enable(applies, applies);
 }
 
 void frmControlInfo::BillingPage(Form& page) {

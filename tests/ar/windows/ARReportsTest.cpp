@@ -280,6 +280,47 @@ TEST_F(ARReportsTest, AMonthsInvoicesAreChosenWithTwoClicks) {
             << number;
 }
 
+TEST_F(ARReportsTest, TheNewestInvoiceIsProposedAndANumberThatIsNotThereSelectsNothing) {
+    AddCustomer("BAKER");
+    for (const char* number : {"998", "2000", "2001"}) Add("12", number, 100_usd);
+    Add("BAKER", "2002", 100_usd);
+    Add("12", "2030", 100_usd, false, clsARInvoice::PendingCopy);
+    auto& window = OpenWindow<frmARInvoiceReport>();
+    const auto choose = [&](const std::function<void(QWidget&)>& work) {
+        WhenOpens<frmARCustomerJobSelect>([&work](auto& select) { work(select); });
+        Find<RangeButton>(window, "btnInvoice").SetList({});
+        Click(window, "btnInvoice");
+        return Find<RangeButton>(window, "btnInvoice").List();
+    };
+    EXPECT_EQ(choose([](QWidget& select) {
+                  Picture(select, "arselect-newest");
+                  Press(Qt::Key_Return);
+              }),
+              u"2002");
+    EXPECT_EQ(choose([](QWidget&) { Press(Qt::Key_Escape); }), u"");
+    EXPECT_EQ(choose([this](QWidget& select) {
+                  Find(select, "lstAll").setFocus();
+                  Type("2030");
+                  for (int times = 0; times < 2; ++times) { // who presses Enter again prints nothing else
+                      User.Expect("Invoice 2030 is waiting to be processed.");
+                      Press(Qt::Key_Return);
+                  }
+                  Type("200");
+                  User.Expect("There is no invoice 200.");
+                  Press(Qt::Key_Return);
+                  Type("2000");
+                  Click(select, "btnAdd");
+                  TypeIn(select, "fldNumber", "998");
+                  Press(Qt::Key_Return);
+              }),
+              u"998-2000");
+    Find<RangeButton>(window, "btnCustomer").SetList(QStringLiteral("12"));
+    EXPECT_EQ(choose([](QWidget&) { Press(Qt::Key_Return); }), u"2001");
+    Click(window, "btnPrint");
+    EXPECT_HAS(Tray.Printed.last(), "2001");
+    EXPECT_HAS_NOT(Tray.Printed.last(), "2000");
+}
+
 TEST_F(ARReportsTest, RetainageThatIsHeldBackIsNotAskedFor) {
     Add("12", "1001", 610_usd);
     Add("12", "1002", 300_usd);

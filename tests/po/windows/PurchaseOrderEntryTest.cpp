@@ -462,6 +462,54 @@ TEST_F(PurchaseOrderEntryTest, CodesThatAreNotOnFileAreAddedOnTheSpot) {
     EXPECT_TRUE(clsPORemarks().Read("=", clsPORemarks::VarianceReason, "HAIL"));
 }
 
+TEST_F(PurchaseOrderEntryTest, TheVendorBringsTheClassUnlessAnotherWasChosen) {
+    clsAPVendor vendor;
+    vendor.AddNew();
+    vendor.Vendor = "FRAMER";
+    vendor.Subcontractor(true);
+    ASSERT_TRUE(vendor.Save());
+    const QString material = CostClassName("M"), subcontract = CostClassName("S"),
+                  equipment = CostClassName("E");
+    const auto correct = [this](const char* code) {
+        User.Expect("A new vendor code has been entered.", AnswerYes);
+        TypeIn(*Window, "fldVendor", QString::fromLatin1(code));
+        Press(Qt::Key_Tab);
+        return Text("cboClass");
+    };
+    Keys({"7", "ACE"});
+    EXPECT_EQ(Text("cboClass"), material);
+    EXPECT_EQ(correct("FRAMER"), subcontract);
+    EXPECT_EQ(correct("ACE"), material);
+    Find(*Window, "cboClass").setFocus();
+    Type("E");
+    EXPECT_EQ(correct("FRAMER"), equipment);
+}
+
+TEST_F(PurchaseOrderEntryTest, ANewItemIsAddedAsItsLineHasIt) {
+    EnterHeader();
+    Turn(1);
+    Keys({"1", "", "Shingles", "10", "4", "BDL", "12.50"});
+    Press(Qt::Key_Home);
+    Press(Qt::Key_Tab);
+    WhenOpens<frmPOAddNewItems>([](frmPOAddNewItems& add) {
+        Picture(add, "newitem-proposed");
+        Press(Qt::Key_Return);
+    });
+    Keys({"SHING"});
+    EXPECT_TRUE(Row(0).startsWith(u"     1|SHING|Shingles|    10|4.00000|BDL|$12.50|$50.00|"))
+        << qPrintable(Row(0));
+    clsPOMasterCatalog item;
+    ASSERT_TRUE(item.Read("=", "1", "SHING"));
+    EXPECT_EQ(item.Category(), u"    10");
+    Press(Qt::Key_Home);
+    Press(Qt::Key_Tab);
+    WhenOpens<frmPOAddNewItems>([](frmPOAddNewItems& add) { // of another item the line tells nothing
+        EXPECT_EQ(Shown(add, "fldDescription"), u"");
+        Press(Qt::Key_Escape);
+    });
+    Keys({"NAIL"});
+}
+
 TEST_F(PurchaseOrderEntryTest, ANewItemHasThePricesOfItsBoxAndOfItsPiece) {
     EnterHeader();
     Turn(1);

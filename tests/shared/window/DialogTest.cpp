@@ -186,6 +186,63 @@ TEST_F(DialogTest, AReportRunsOnTheRangesThatItsButtonShows) {
     EXPECT_TRUE(OpenWindows().isEmpty());
 }
 
+TEST_F(DialogTest, WhatIsNoCodeIsLookedUpAmongTheNames) {
+    for (const auto& [code, name] :
+         {std::pair("AMERIC", "American Drywall"), std::pair("AMLUM", "American Lumber"),
+          std::pair("LUMBER", "Timber Yard"), std::pair("SMITH", "Smith, Al"), std::pair("9", "84 Supply")}) {
+        clsAPVendor vendor;
+        vendor.AddNew();
+        vendor.Vendor = code;
+        vendor.Name = name;
+        vendor.Save();
+    }
+    const struct {
+        const char* Typed;
+        const char* Taken;
+        int Offered = 0; // vendors, beginning at the one meant
+    } cases[] = {{"zenith", "1"},
+                 {"roof, 5-12, ABC", "1, 5-12, ABC"},
+                 {"american lumber", "AMLUM", 2}, // not AMERIC, which is as long as a code can be
+                 {"smith, al", "SMITH"},
+                 {"ace, supply, acme", "5, 9, ABC"},
+                 {"lumber", "lumber"}, // a code
+                 {" 5", "5"},
+                 {"a-b", "a-b"},
+                 {"A-Z", "A-Z"},
+                 {"1-AMERIC", "1-AMERIC"}};
+    for (const auto& [typed, taken, offered] : cases) {
+        WhenOpens<Window>([&, typed = typed, offered = offered](Window& ranges) {
+            TypeIn(ranges, "fldVendor", QString::fromLatin1(typed));
+            if (offered)
+                WhenOpens<PickList>([offered](PickList& several) {
+                    EXPECT_EQ(Find<QTreeWidget>(several, "gridPick").topLevelItemCount(), offered);
+                    Picture(several, "which-one");
+                    Press(Qt::Key_Return);
+                });
+            Press(Qt::Key_Return);
+        });
+        QList<RangeChoice> choices{{Codes::Vendors, {}}};
+        EXPECT_TRUE(ChooseRanges("Vendors", choices));
+        EXPECT_EQ(choices.first().List, QString::fromLatin1(taken)) << typed;
+    }
+    WhenOpens<Window>([this](Window& ranges) {
+        TypeIn(ranges, "fldVendor", "84"); // a mistyped code
+        User.Expect("84 is not in the list.");
+        Press(Qt::Key_Return);
+        TypeIn(ranges, "fldVendor", "american");
+        WhenOpens<PickList>([](PickList&) { Press(Qt::Key_Escape); });
+        Press(Qt::Key_Return);
+        EXPECT_EQ(Shown(ranges, "fldVendor"), u"american");
+        auto& list = Find<QTreeWidget>(ranges, "lstVendor"); // a click there chooses, and asks nothing
+        QTest::mouseClick(list.viewport(), Qt::LeftButton, {},
+                          list.visualItemRect(list.topLevelItem(1)).center());
+        EXPECT_EQ(Shown(ranges, "fldVendor"), u"5");
+        Press(Qt::Key_Escape);
+    });
+    QList<RangeChoice> choices{{Codes::Vendors, {}}};
+    EXPECT_FALSE(ChooseRanges("Vendors", choices));
+}
+
 TEST_F(DialogTest, CategoriesAreChosenOfTheJobsChosen) {
     for (const auto& [job, category] : {std::pair("1", "10"), std::pair("1", "20"), std::pair("2", "30")}) {
         clsJCCategory row;
