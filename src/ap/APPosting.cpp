@@ -148,7 +148,7 @@ void APPosting::ChangeWithheld(const Withheld& before, const Withheld& now, bool
     add(Vendor.GLIWithheldThisYear, now.GLI - before.GLI, "General Liability");
     if (const double rate = Vendor.WCWithholdingRate(); rate != 0)
         add(Vendor.YTDLaborEligibleForWC, now.Labor - before.Labor, "Workers Comp", 100 / rate);
-    Vendor.Save();
+    if (Vendor.HasWholeKey()) Vendor.Save(); // else he is no longer on file
 }
 
 void APPosting::PostLines(clsAPInvoice& invoice, Direction direction) {

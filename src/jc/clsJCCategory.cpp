@@ -16,7 +16,7 @@ bool clsJCCategory::ReadKeys(const char* operation, const Values& keys) {
 }
 
 bool clsJCCategory::Save(Bookmark at) {
-    if (IsBlank(Job()) || IsBlank(Category())) return false;
+    if (!HasWholeKey()) return FailIncomplete();
     if (IsBlank(Name())) Name = "unknown category";
     if (Account() == 0 || IsBlank(Project())) {
         clsJCJob job(DataFile());

@@ -28,6 +28,7 @@ public:
     // The moves go on through all jobs.
 
     bool Save(Bookmark at = 0) override;
+    bool HasWholeKey() const override { return !IsBlank(Job()) && !IsBlank(Category()); }
     CodeList List(const QString& job) { return ListCodes(Category, Name, false, &Job, job); }
     using Record::RecordCount;
     // Where none is planned, no order can be over budget.

@@ -35,6 +35,7 @@ public:
     // given; with blank class, vendor and invoice ">=" reaches the category's first detail.
 
     bool Save(Bookmark at = 0) override;
+    bool HasWholeKey() const override; // all five keys
     // Adds the amount and hours of this new record to the cost that is stored under its key, or begins it
     // with the rest of its values. A cost that comes to nothing goes, with its payments. What a check has
     // paid of the amount at once is added to that check's payment likewise. False when the key is not

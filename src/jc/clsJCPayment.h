@@ -27,6 +27,7 @@ public:
     // and then the moves step through its payments.
 
     bool Save(Bookmark at = 0) override;
+    bool HasWholeKey() const override; // all keys of its detail
     bool ReadByCheck(const char* operation, int check) { return ReadBy("By check", operation, check); }
     Money TotalPayments(); // all of this payment's detail
     int PostingsToPrint();

@@ -55,11 +55,8 @@ public:
     Field<QDate> ActionDate{this, "Date"};
     Field<int> Counter{this, "Counter"}; // tells the employee's entries apart
 
-    bool Save(Bookmark at = 0) override {
-        if (ActionDate().isValid()) return Record::Save(at);
-        error = IncompleteKeys;
-        return false;
-    }
+    bool HasWholeKey() const override { return ActionDate().isValid(); }
+    bool Save(Bookmark at = 0) override { return HasWholeKey() ? Record::Save(at) : FailIncomplete(); }
 
 protected:
     void Describe(TableLayout& layout) const override {

@@ -15,11 +15,8 @@ public:
     Field<short> AddedExemptions{this, "Additional exemptions"};
     Field<short> SpecialExemptions{this, "Special exemptions"};
 
-    bool Save(Bookmark at = 0) override {
-        if (IsValidStateCode(State())) return Record::Save(at);
-        error = IncompleteKeys;
-        return false;
-    }
+    bool HasWholeKey() const override { return IsValidStateCode(State()); }
+    bool Save(Bookmark at = 0) override { return HasWholeKey() ? Record::Save(at) : FailIncomplete(); }
 
 protected:
     void Describe(TableLayout& layout) const override {

@@ -111,6 +111,13 @@ TEST_F(JobCostRecords, NoRowIsStoredWithoutOneOfItsKeyValues) {
     EXPECT_FALSE(detail.Save(detail.BookMark()));
     EXPECT_EQ(category.RecordCount() + payment.RecordCount(), 1);
     EXPECT_TRUE(detail.Read("=", "200", "100", "M", "ACE", "1"));
+
+    const Transaction posting(CompanyDatabase()); // whose other half would stay
+    for (Record* record : std::initializer_list<Record*>{&category, &payment})
+        EXPECT_THROW(record->Save(), DatabaseError);
+    detail.Vendor = " ";
+    EXPECT_THROW(detail.Save(detail.BookMark()), DatabaseError);
+    EXPECT_FALSE(detail.Post());
 }
 
 TEST_F(JobCostRecords, ReadsStayWithinTheirGroupAndAFailedOneKeepsTheValues) {

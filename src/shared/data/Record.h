@@ -92,6 +92,10 @@ public:
 
     virtual void AddNew();
     virtual bool Save(Bookmark at = 0); // at a bookmark the row's keys can be changed
+    // Whether the key is filled as far as a row needs it. Without that a save stores nothing: inside a transaction it
+    // throws, elsewhere it gives false without a message. Who means "only if it is complete" asks this first.
+    virtual bool HasWholeKey() const;
+    void LeaveOutIncomplete() { leavesOutIncomplete = true; } // for a report's table: it never throws so
     template <class... Keys> bool Delete(const Keys&... keys) { return DeleteKeys(Values{Value(keys)...}); }
 
     Bookmark BookMark() const { return row; }
@@ -144,6 +148,7 @@ protected:
     bool InKeyOrder() const { return currentIndex == 0; }
     static bool IsBlank(const Value& key) { return key.ToText().trimmed().isEmpty(); }
     bool Fail(const DatabaseError& problem, const QString& title); // shows it, or throws inside a transaction
+    bool FailIncomplete();                                         // what a save without a whole key does
     // What Save does, and does again when the user retries; it throws. A class whose row changes others too
     // wraps Write in a Transaction here.
     virtual void Store(Bookmark at) { Write(at); }
@@ -199,6 +204,7 @@ private:
     quint64 checkedStamp = 0;
     bool mismatchReported = false;
     bool mindsOthers = false;
+    bool leavesOutIncomplete = false;
     Bookmark rowRead = 0;
     Values valuesRead;
     std::vector<BeforeSave> saves; // which the open transactions can still undo
