@@ -198,11 +198,11 @@ void APPosting::BecomeProcessed(clsAPInvoice& invoice) {
     }
     invoice.InvType = clsAPInvoice::Processed;
     invoice.DateProcessed = Date;
-    invoice.Save(invoice.BookMark());
+    invoice.SaveMoved();
     invoice.Payments.Forget(); // those of one that a repair has lost, and that is entered again, join it now
     if (invoice.Paid() || invoice.Payments().empty() || !invoice.IsPaidOff()) return;
     invoice.Paid = true;
-    invoice.Save(invoice.BookMark());
+    invoice.SaveMoved();
 }
 
 std::map<int, Money> APPosting::CashByAccount() {

@@ -74,7 +74,7 @@ void MoveCosts(std::map<APJobCostKey, APJobCost>& before, const std::map<APJobCo
         auto stored = std::make_unique<clsJCDetail>(), moved = std::make_unique<clsJCDetail>();
         stored->Assign(detail);
         detail.Category = key.Category;
-        if (detail.HasWholeKey()) detail.Save(detail.BookMark());
+        if (detail.HasWholeKey()) detail.SaveMoved();
         moved->Assign(detail);
         renamed.emplace_back(std::move(stored), std::move(moved));
         auto node = before.extract(former);
@@ -106,7 +106,7 @@ void GatherFormerPayments(const QString& vendor, const QString& invoice, int che
             whole.Delete();
         }
         known.Check = check;
-        known.Save(place);
+        known.SaveMoved(place);
     }
 }
 

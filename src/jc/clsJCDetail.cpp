@@ -32,8 +32,8 @@ bool clsJCDetail::HasWholeKey() const {
     return std::none_of(keys.begin(), keys.end(), IsBlank);
 }
 
-bool clsJCDetail::Save(Bookmark at) {
-    return HasWholeKey() ? Record::Save(at) : FailIncomplete();
+bool clsJCDetail::SaveAt(Bookmark at) {
+    return HasWholeKey() ? Record::SaveAt(at) : FailIncomplete();
 }
 
 bool clsJCDetail::Post(int paidByCheck) {

@@ -33,8 +33,8 @@ bool clsJCPayment::HasWholeKey() const {
     return std::none_of(detail.begin(), detail.end(), IsBlank);
 }
 
-bool clsJCPayment::Save(Bookmark at) {
-    return HasWholeKey() ? Record::Save(at) : FailIncomplete();
+bool clsJCPayment::SaveAt(Bookmark at) {
+    return HasWholeKey() ? Record::SaveAt(at) : FailIncomplete();
 }
 
 void clsJCPayment::Store(Bookmark at) {

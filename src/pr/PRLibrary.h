@@ -56,9 +56,9 @@ public:
     Field<int> Counter{this, "Counter"}; // tells the employee's entries apart
 
     bool HasWholeKey() const override { return ActionDate().isValid(); }
-    bool Save(Bookmark at = 0) override { return HasWholeKey() ? Record::Save(at) : FailIncomplete(); }
 
 protected:
+    bool SaveAt(Bookmark at) override { return HasWholeKey() ? Record::SaveAt(at) : FailIncomplete(); }
     void Describe(TableLayout& layout) const override {
         layout.PrimaryKey({"Employee", "Date", "Counter"});
         layout.BelongsTo("PR Employees", {"Employee"});

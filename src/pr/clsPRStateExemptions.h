@@ -16,9 +16,9 @@ public:
     Field<short> SpecialExemptions{this, "Special exemptions"};
 
     bool HasWholeKey() const override { return IsValidStateCode(State()); }
-    bool Save(Bookmark at = 0) override { return HasWholeKey() ? Record::Save(at) : FailIncomplete(); }
 
 protected:
+    bool SaveAt(Bookmark at) override { return HasWholeKey() ? Record::SaveAt(at) : FailIncomplete(); }
     void Describe(TableLayout& layout) const override {
         layout.PrimaryKey({"Employee", "State"});
         layout.BelongsTo("PR Employees", {"Employee"});

@@ -635,7 +635,7 @@ bool Record::FailIncomplete() {
                                    .arg(QLatin1String(table), columns.join(QStringLiteral(", "))));
 }
 
-bool Record::Save(Bookmark at) {
+bool Record::SaveAt(Bookmark at) {
     error = 0;
     if (!Init()) return false;
     if (!at && !HasWholeKey()) return FailIncomplete();
