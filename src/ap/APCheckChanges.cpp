@@ -40,7 +40,7 @@ int Renumber(clsAPCheck& check, int number) {
         cost.GoTo(row);
         cost.Check = number;
         cost.ToPrint = true;
-        cost.Save(row);
+        cost.SaveMoved(row);
     }
     clsAPPayment paid;
     for (clsAPPayment& payment : Each(paid, "By check", check.Check())) {
@@ -49,7 +49,7 @@ int Renumber(clsAPCheck& check, int number) {
                            R"(WHERE Vendor = ? AND Invoice = ? AND Type = ? AND "Check" = ?)"),
             {number, payment.Vendor(), payment.Invoice(), payment.Processed(), check.Check()});
         payment.Check = number;
-        payment.Save(payment.BookMark());
+        payment.SaveMoved();
     }
     check.Check = number;
     return int(jobPayments.size());
@@ -199,11 +199,11 @@ void APCheckChanges::Correct(const Correction& correction) {
     clsAPPayment paid;
     for (clsAPPayment& payment : Each(paid, "By check", check.Check())) {
         payment.CheckDate = correction.Date;
-        payment.Save(payment.BookMark());
+        payment.SaveMoved();
     }
     check.CheckDate = correction.Date;
     if (correction.Printed) check.Printed = *correction.Printed;
-    check.Save(check.BookMark());
+    check.SaveMoved();
     if (check.Check() != correction.Old.Number) MoveNextCheckByCorrection(correction.Old.Number, check);
 }
 

@@ -147,7 +147,7 @@ void ClaimCheck(const clsAPPayment& payment) {
     check.Vendor = payment.Vendor();
     check.CheckDate = payment.CheckDate();
     check.Printed = !information.APPrintHandWrittenChecks();
-    check.Save();
+    if (check.HasWholeKey()) check.Save();
 }
 
 Money PaidBesides(const clsAPInvoice& invoice, int number) {
@@ -217,7 +217,7 @@ void ChangeVendorPurchases(clsAPVendor& vendor, const QDate& date, Money amount)
         vendor.PurchasesThisYear.Add(amount);
     else if (date.year() == purchasingYear - 1)
         vendor.PurchasesLastYear.Add(amount);
-    vendor.Save();
+    if (vendor.HasWholeKey()) vendor.Save(); // else he is no longer on file
 }
 
 bool OfferVendorYearEnd(const QDate& checkDate) {

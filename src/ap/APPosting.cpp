@@ -148,7 +148,7 @@ void APPosting::ChangeWithheld(const Withheld& before, const Withheld& now, bool
     add(Vendor.GLIWithheldThisYear, now.GLI - before.GLI, "General Liability");
     if (const double rate = Vendor.WCWithholdingRate(); rate != 0)
         add(Vendor.YTDLaborEligibleForWC, now.Labor - before.Labor, "Workers Comp", 100 / rate);
-    Vendor.Save();
+    if (Vendor.HasWholeKey()) Vendor.Save(); // else he is no longer on file
 }
 
 void APPosting::PostLines(clsAPInvoice& invoice, Direction direction) {
@@ -198,11 +198,11 @@ void APPosting::BecomeProcessed(clsAPInvoice& invoice) {
     }
     invoice.InvType = clsAPInvoice::Processed;
     invoice.DateProcessed = Date;
-    invoice.Save(invoice.BookMark());
+    invoice.SaveMoved();
     invoice.Payments.Forget(); // those of one that a repair has lost, and that is entered again, join it now
     if (invoice.Paid() || invoice.Payments().empty() || !invoice.IsPaidOff()) return;
     invoice.Paid = true;
-    invoice.Save(invoice.BookMark());
+    invoice.SaveMoved();
 }
 
 std::map<int, Money> APPosting::CashByAccount() {

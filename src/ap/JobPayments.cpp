@@ -51,7 +51,8 @@ bool AddPayment(const clsJCDetail& detail, int check, Money amount, bool toPrint
     payment.Amount = payment.Amount() + amount;
     payment.ReadOnly = true;
     if (toPrint) payment.ToPrint = true;
-    return payment.Amount() || toPrint ? payment.Save() : payment.Delete();
+    if (!payment.Amount() && !toPrint) return payment.Delete();
+    return payment.HasWholeKey() && payment.Save();
 }
 
 // A cost that only moves to another category of its job stays what it is, billed or paid. The invoice then has had it
@@ -73,7 +74,7 @@ void MoveCosts(std::map<APJobCostKey, APJobCost>& before, const std::map<APJobCo
         auto stored = std::make_unique<clsJCDetail>(), moved = std::make_unique<clsJCDetail>();
         stored->Assign(detail);
         detail.Category = key.Category;
-        detail.Save(detail.BookMark());
+        if (detail.HasWholeKey()) detail.SaveMoved();
         moved->Assign(detail);
         renamed.emplace_back(std::move(stored), std::move(moved));
         auto node = before.extract(former);
@@ -105,7 +106,7 @@ void GatherFormerPayments(const QString& vendor, const QString& invoice, int che
             whole.Delete();
         }
         known.Check = check;
-        known.Save(place);
+        known.SaveMoved(place);
     }
 }
 
@@ -154,7 +155,7 @@ Money ChangeJobCosts(clsAPInvoice* former, clsAPInvoice* now, const QString& nam
         detail.Typed = detail.Typed() - typed;
         if (!after.contains(key) && detail.Amount() == detail.FromJournal()) detail.ReadOnly = false;
         if (toPrint) detail.ToPrint = true;
-        detail.Save();
+        if (detail.HasWholeKey()) detail.Save(); // a line may lack the category or the class
         for (const auto& [check, paid] : change.Paid) AddPayment(detail, check, paid, false);
         // An earlier invoice of the same number, removed since, may have left its part. Payments go with their cost:
         // those of older books may differ from the invoice's.
@@ -176,7 +177,7 @@ int WriteJobPayments(clsAPInvoice& invoice, int check, const QDate& date) {
             clsAPVendor vendor;
             if (vendor.Read("=", invoice.Vendor())) detail.Name = vendor.Name();
             detail.Amount = cost.Amount;
-            detail.Save();
+            if (detail.HasWholeKey()) detail.Save();
         }
         if (AddPayment(detail, check, paid->second, true)) ++written;
     }

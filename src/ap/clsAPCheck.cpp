@@ -8,14 +8,6 @@ void clsAPCheck::Describe(TableLayout& layout) const {
     layout.Index("ByDate", {"Date", "Check"});
 }
 
-bool clsAPCheck::Save(Bookmark at) {
-    if (!at && Check() == 0) {
-        error = IncompleteKeys;
-        return false;
-    }
-    return Record::Save(at);
-}
-
 std::list<clsAPPayment> clsAPCheck::Payments() {
     std::list<clsAPPayment> payments;
     clsAPPayment payment(DataFile());

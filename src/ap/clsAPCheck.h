@@ -41,7 +41,7 @@ public:
 
     void VerifyCheckAmounts(); // makes each amount the sum of the processed payments
 
-    bool Save(Bookmark at = 0) override; // not without a number
+    bool HasWholeKey() const override { return Check() != 0; }
 
 protected:
     void Describe(TableLayout& layout) const override;

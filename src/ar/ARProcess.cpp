@@ -230,7 +230,7 @@ void Run::Take(clsARInvoice& copy, const Shares& shares) {
     copy.Processed = clsARInvoice::ProcessedCopy;
     copy.BatchNumber = short(totals.Number);
     copy.DateProcessed = date;
-    copy.Save(copy.BookMark()); // its lines and payments follow
+    copy.SaveMoved(); // its lines and payments follow
 }
 
 void Run::TakeBack(clsARInvoice& processed, const Shares& shares) {

@@ -12,10 +12,10 @@ void clsARInvoice::Describe(TableLayout& layout) const {
                  {"Processed", "Paid", "CustomerID", "InvoiceNumber"}); // as payables have it
 }
 
-bool clsARInvoice::Save(Bookmark at) {
+bool clsARInvoice::SaveAt(Bookmark at) {
     if (SalesTaxAmount() != SalesTax()) SalesTaxAmount = SalesTax();
     if (RetainageAmount() != Retainage()) RetainageAmount = Retainage();
-    return Record::Save(at);
+    return Record::SaveAt(at);
 }
 
 bool clsARInvoice::BillsRetainage() const {

@@ -84,14 +84,13 @@ public:
     bool IsCleared();   // the bank has cleared one of its receipts
     int FirstReceipt(); // the receipt that made the first payment; 0: none
 
-    bool Save(Bookmark at = 0) override;
-
     // The amount, or when there is none what the rate of the gross comes to.
     static Money AmountAt(double rate, Money amount, Money gross) {
         return amount.IsZero() ? gross.Times(rate / 100) : amount;
     }
 
 protected:
+    bool SaveAt(Bookmark at) override;
     void Describe(TableLayout& layout) const override;
     void Loaded() override;
 };

@@ -5,7 +5,7 @@ void clsARLine::Describe(TableLayout& layout) const {
     layout.BelongsTo("AR Invoices", {"CustomerID", "InvoiceNumber", "Processed"});
 }
 
-bool clsARLine::Save(Bookmark at) {
+bool clsARLine::SaveAt(Bookmark at) {
     if ((Quantity.IsSet() || Per.IsSet()) && !Total.IsSet()) Total = Per().Times(Quantity());
-    return Record::Save(at);
+    return Record::SaveAt(at);
 }

@@ -19,8 +19,7 @@ public:
     Field<Money> Per{this, "Per"};
     Field<Money> Total{this, "Total"};
 
-    bool Save(Bookmark at = 0) override; // computes a total that is not given
-
 protected:
+    bool SaveAt(Bookmark at) override; // computes a total that is not given
     void Describe(TableLayout& layout) const override;
 };

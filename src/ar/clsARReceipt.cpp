@@ -4,14 +4,14 @@ void clsARReceipt::Describe(TableLayout& layout) const {
     layout.Index("ByCustomer", {"CustomerID"});
 }
 
-bool clsARReceipt::Save(Bookmark at) {
+bool clsARReceipt::SaveAt(Bookmark at) {
     if (PmtType() == CreditCards) {
         QString digits;
         for (QChar c : Check())
             if (c.isDigit()) digits += c;
         if (Check() != digits.right(4)) Check = digits.right(4);
     }
-    return Record::Save(at);
+    return Record::SaveAt(at);
 }
 
 QList<int> clsARReceipt::Numbers(const QString& condition, const Values& bound) {

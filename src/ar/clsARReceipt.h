@@ -31,8 +31,6 @@ public:
     Field<QString> EnteredBy{this, "Entered by", 50};
     Field<QDateTime> EnteredAt{this, "Entered at"};
 
-    bool Save(Bookmark at = 0) override;
-
     QList<int> List(); // all receipt numbers
     QList<int> Uncleared();
     // The receipts that brought money into a cash account, maybe beside others. Wholly cleared ones, and those that pay no
@@ -48,6 +46,7 @@ public:
     QList<Bookmark> Invoices();
 
 protected:
+    bool SaveAt(Bookmark at) override;
     void Describe(TableLayout& layout) const override;
 
 private:

@@ -14,9 +14,9 @@ void clsARRecurringLine::Describe(TableLayout& layout) const {
     layout.BelongsTo("AR Recurring Invoices", {"CustomerID", "InvoiceID"});
 }
 
-bool clsARRecurringLine::Save(Bookmark at) {
+bool clsARRecurringLine::SaveAt(Bookmark at) {
     if ((Quantity.IsSet() || Per.IsSet()) && !Total.IsSet()) Total = Per().Times(Quantity());
-    return Record::Save(at);
+    return Record::SaveAt(at);
 }
 
 QStringList clsARGroup::List() {

@@ -106,7 +106,7 @@ bool ContractEdit::Save() {
         stored.Processed = 0;
         stored.Save();
     };
-    if (!Contract.Save(Contract.BookMark()) || !Session.Save(CBTitle, wait)) return false;
+    if (!Contract.SaveMoved() || !Session.Save(CBTitle, wait)) return false;
     ControlInfo().UpdateIfFree([this](clsControlInfo& defaults) {
         accounts.KeepChanged(BillAccounts(defaults, Contract), KeepsIncomeAccount(defaults));
     });

@@ -134,7 +134,7 @@ void AddChecks(clsAPInvoice& invoice, QSet<int>& written) {
             written.insert(payment.Check());
         }
         if (invoice.InvType() == clsAPInvoice::Processed) check.Amount.Add(payment.Amount());
-        check.Save();
+        if (check.HasWholeKey()) check.Save();
     }
 }
 

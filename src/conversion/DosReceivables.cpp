@@ -293,7 +293,7 @@ void DosConversion::ConvertReceivables() {
             clsARGroup group;
             group.AddNew();
             group.Group = recurring.Name;
-            if (!group.IsOnFile()) group.Save();
+            if (group.HasWholeKey() && !group.IsOnFile()) group.Save();
             ForEach(QStringLiteral("Converting Accounts Receivable Recurring Invoices"), {},
                     recurring.Invoices,
                     [&](const DosRecord& record) { receivables.AddRecurring(record, group.Group(), notes); });

@@ -104,7 +104,7 @@ void WriteProject(const SourceRecord& record) {
     project.AddNew();
     project.Project = ProjectOf(record, 1);
     project.Name = record.Text(8, 37);
-    if (!project.IsOnFile()) project.Save();
+    if (project.HasWholeKey() && !project.IsOnFile()) project.Save();
 }
 
 void WriteJob(const SourceRecord& record) {
@@ -142,7 +142,7 @@ void WriteJob(const SourceRecord& record) {
     job.PurchaserZip = record.Text(926, 935);
     job.PercentComplete = record.Is(937, 'N');
     job.RemovedInvoices = TakeRemovedInvoices(job.Job()); // it may have been deleted here
-    job.Save();
+    if (job.HasWholeKey()) job.Save();
 }
 
 void WriteCategory(const SourceRecord& record) {
@@ -156,7 +156,7 @@ void WriteCategory(const SourceRecord& record) {
     for (int from = 113; from <= 178; from += 13) budget += record.Amount(from, from + 11);
     category.Budget = budget;
     if (clsJCJob job; job.Read("=", category.Job())) category.Project = job.Project();
-    category.Save();
+    if (category.HasWholeKey()) category.Save();
 }
 
 void WriteCost(const CostKey& key, const Cost& cost, OlderCosts& older) {
@@ -178,7 +178,7 @@ void WriteCost(const CostKey& key, const Cost& cost, OlderCosts& older) {
     detail.Hours = cost.Hours;
     detail.Amount = charge.HasChanged ? charge.Amount : cost.Amount;
     detail.ReadOnly = true; // payables and payroll have written them
-    detail.Save();
+    if (detail.HasWholeKey()) detail.Save();
     if (WasInvoicePosted("AP", key.Vendor, key.Invoice)) return; // its payments are told by payables
     for (const auto& [check, amount] : cost.Paid) {
         clsJCPayment payment;
@@ -187,7 +187,7 @@ void WriteCost(const CostKey& key, const Cost& cost, OlderCosts& older) {
         payment.Check = check;
         payment.Amount = amount;
         payment.ReadOnly = true;
-        payment.Save();
+        if (payment.HasWholeKey()) payment.Save();
     }
 }
 

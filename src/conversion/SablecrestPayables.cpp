@@ -232,7 +232,7 @@ void WriteVendor(const SourceRecord& record) {
     vendor.GeneralLiabInsuranceExpires = record.MonthFirst(356);
     vendor.Contact = record.Text(367, 396);
     vendor.Fax = record.Text(411, 422);
-    vendor.Save();
+    if (vendor.HasWholeKey()) vendor.Save();
 }
 
 double RateOf(Money amount, Money whole) {
@@ -264,7 +264,7 @@ public:
                 check.Read("=", payment.Check());
             }
             check.Amount = check.Amount() + payment.Amount();
-            check.Save();
+            if (check.HasWholeKey()) check.Save();
         }
     }
 

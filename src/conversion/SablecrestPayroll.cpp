@@ -25,7 +25,7 @@ void WriteCraft(const SourceRecord& record) {
     craft.RegularRate = record.Amount(22, 28);
     craft.OvertimeRate = record.Amount(30, 36);
     craft.PremiumRate = record.Amount(38, 44);
-    craft.Save();
+    if (craft.HasWholeKey()) craft.Save();
 }
 
 // False for one who was on file before
@@ -71,7 +71,7 @@ bool WriteEmployee(const SourceRecord& record, QStringList& leftOut) {
         filed.Exemptions = short(record.Whole(174, 175));
         filed.AddedExemptions = short(record.Whole(177, 178));
     }
-    if (employee.Save()) WriteRetirementPlan(employee);
+    if (employee.HasWholeKey() && employee.Save()) WriteRetirementPlan(employee);
     NameUnknownPayType(employee, leftOut);
     return true;
 }
@@ -88,7 +88,7 @@ void WriteStateTax(const SourceRecord& record) {
     tax.TaxID = record.Text(394, 408);
     tax.SUTID = record.Text(410, 424);
     tax.SUT401k = record.Is(426, 'Y');
-    tax.Save();
+    if (tax.HasWholeKey()) tax.Save();
 }
 
 // The codes of up to ten characters and those of six that they become.
@@ -204,7 +204,7 @@ void WriteAssignments(const SourceRecord& record, const DeductionCodes& codes, Q
         assignment.Employee = record.Text(1, 4);
         assignment.Priority = short(slot);
         assignment.Deduction = code;
-        assignment.Save();
+        if (assignment.HasWholeKey()) assignment.Save();
     }
 }
 

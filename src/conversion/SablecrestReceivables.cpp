@@ -167,7 +167,7 @@ void WriteCustomer(const SourceRecord& record) {
     customer.Fax = record.Text(271, 282);
     if (const double next = record.Number(284, 293); next >= 1)
         customer.LastInvoiceNumber = QString::number(qint64(next) - 1);
-    customer.Save();
+    if (customer.HasWholeKey()) customer.Save();
 }
 
 void RequireCustomer(const QString& code) {

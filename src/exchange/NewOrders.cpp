@@ -31,7 +31,7 @@ void AddMissing(const OrderItem& from, const QString& job) {
         division.AddNew();
         division.Division = from.Division;
         division.Name = Unnamed;
-        division.Save();
+        if (division.HasWholeKey()) division.Save();
     }
     clsPOMasterCatalog item;
     item.AddNew();
@@ -57,7 +57,7 @@ void AddMissing(const OrderItem& from, const QString& job) {
         category.Job = job;
         category.Category = from.Category;
         category.Name = Unnamed;
-        category.Save();
+        if (category.HasWholeKey()) category.Save();
     }
 }
 

@@ -132,7 +132,7 @@ bool ChangeGLDivision(int number, int newNumber, const QString& name) {
                     DivisionTitle);
         division.Division = short(newNumber);
         division.Name = name;
-        division.Save(division.BookMark());
+        division.SaveMoved();
         if (newNumber == number) return;
         for (const char* table : {"GL Departments", "GL Accounts"})
             CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "%1" SET Division = ? WHERE Division = ?)")
@@ -171,7 +171,7 @@ bool ChangeGLDepartment(int division, int number, int newNumber, const QString& 
                     DivisionTitle);
         department.Department = short(newNumber);
         department.Name = name;
-        department.Save(department.BookMark());
+        department.SaveMoved();
         if (newNumber == number) return;
         CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "GL Accounts" SET Department = ? )"
                                                  R"(WHERE Division = ? AND Department = ?)"),

@@ -74,7 +74,7 @@ bool GeneralJournal::Save(JournalField& wrong) {
     const bool saved = RunInTransaction(CompanyDatabase(), Title, [this] {
         if (IsLoaded()) RequireChangeable(Posting, false);
         if (!CheckPostingDate(Posting.PostingDate(), Title) ||
-            !Posting.Save(IsLoaded() ? Posting.BookMark() : 0))
+            !Posting.SaveMoved(IsLoaded() ? Posting.BookMark() : 0))
             throw Abandoned{};
     });
     if (!saved) return false;

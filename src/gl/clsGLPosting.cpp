@@ -38,14 +38,14 @@ bool clsGLPosting::ReadKeys(const char* operation, const Values& keys) {
     return Record::ReadKeys(operation, keys);
 }
 
-bool clsGLPosting::Save(Bookmark at) {
+bool clsGLPosting::SaveAt(Bookmark at) {
     if (Sequence.IsNull() || (Account.IsSet() && !Sequence.IsSet()))
         Sequence = short(Accounts()
                              .QueryValue(QStringLiteral(R"(SELECT max(Sequence) FROM "GL Accounts" )"
                                                         R"(WHERE Account = ? AND Type = 'P')"),
                                          {Account()})
                              .ToInt());
-    return Record::Save(at);
+    return Record::SaveAt(at);
 }
 
 QString clsGLPosting::NormalBalance() {

@@ -34,9 +34,6 @@ public:
     // who gather amounts in it. Read with key 0 loads it too, though it answers false.
     bool ReadByContent();
 
-    // A new account without a sequence of its own takes that of the account's posting row.
-    bool Save(Bookmark at = 0) override;
-
     QString NormalBalance(); // "D" or "C", "" when the account is no posting account
 
     int PostingsToPrint(const QString& source); // those of the open month
@@ -44,6 +41,8 @@ public:
     int RecordCount(const QString& source);
 
 protected:
+    // A new account without a sequence of its own takes that of the account's posting row.
+    bool SaveAt(Bookmark at) override;
     void Describe(TableLayout&) const override {}
     bool ReadKeys(const char* operation, const Values& keys) override;
 

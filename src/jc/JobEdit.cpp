@@ -46,7 +46,7 @@ bool JobEdit::Open(const QString& typed, QString* reason) {
     if (!newLock->Take(QStringLiteral("M04S1F01"), number, {}, reason)) return false;
     if (isNew && !clsJCJob().Read("=", number)) {
         Job.Job = number;
-        Job.Save(Job.BookMark());
+        Job.SaveMoved();
         lock = std::move(newLock);
         return true;
     }
@@ -181,7 +181,7 @@ Bookmark JobEdit::StoreCategory(Bookmark row) {
     const std::optional<Money> costs = CostsUnder(Category.Category(), row);
     if (!costs) return 0;
     if (row == 0) Category.Job = Job.Job();
-    if (!Category.Save(row)) return 0;
+    if (!Category.SaveMoved(row)) return 0;
     foundMeanwhile.remove(Category.Category());
     return Category.BookMark();
 }
@@ -263,7 +263,7 @@ Bookmark DetailEdit::Store(Bookmark row) {
             Caption());
         return 0;
     }
-    if (!Detail.Save(row)) return 0;
+    if (!Detail.SaveMoved(row)) return 0;
     changed = true;
     return Detail.BookMark();
 }
@@ -334,7 +334,7 @@ Bookmark PaymentEdit::Store(Bookmark row) {
             Say(QStringLiteral("That check number is already in the list."), PaymentTitle);
         return 0;
     }
-    if (!Payment.Save(row)) return 0;
+    if (!Payment.SaveMoved(row)) return 0;
     changed = true;
     return Payment.BookMark();
 }

@@ -15,8 +15,8 @@ bool clsJCCategory::ReadKeys(const char* operation, const Values& keys) {
     return Seek(0, operation, keys, jobGiven ? Values{keys[0]} : Values());
 }
 
-bool clsJCCategory::Save(Bookmark at) {
-    if (IsBlank(Job()) || IsBlank(Category())) return false;
+bool clsJCCategory::SaveAt(Bookmark at) {
+    if (!HasWholeKey()) return FailIncomplete();
     if (IsBlank(Name())) Name = "unknown category";
     if (Account() == 0 || IsBlank(Project())) {
         clsJCJob job(DataFile());
@@ -26,7 +26,7 @@ bool clsJCCategory::Save(Bookmark at) {
             if (IsBlank(Project()) && !IsBlank(job.Project())) Project = job.Project();
         }
     }
-    return Record::Save(at);
+    return Record::SaveAt(at);
 }
 
 void clsJCCategory::Store(Bookmark at) {

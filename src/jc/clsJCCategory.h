@@ -27,7 +27,7 @@ public:
     // With a job given, a row of another job counts as not found: ">" steps through one job's categories.
     // The moves go on through all jobs.
 
-    bool Save(Bookmark at = 0) override;
+    bool HasWholeKey() const override { return !IsBlank(Job()) && !IsBlank(Category()); }
     CodeList List(const QString& job) { return ListCodes(Category, Name, false, &Job, job); }
     using Record::RecordCount;
     // Where none is planned, no order can be over budget.
@@ -41,6 +41,7 @@ public:
     }
 
 protected:
+    bool SaveAt(Bookmark at) override;
     void Describe(TableLayout& layout) const override;
     bool ReadKeys(const char* operation, const Values& keys) override;
     void Store(Bookmark at) override;

@@ -27,18 +27,20 @@ bool clsJCDetail::ReadKeys(const char* operation, const Values& given) {
     return Seek(0, operation, keys, group);
 }
 
-bool clsJCDetail::Save(Bookmark at) {
-    if (const Values keys = AllKeys({}); std::any_of(keys.begin(), keys.end(), IsBlank)) {
-        error = IncompleteKeys;
-        return false;
-    }
-    return Record::Save(at);
+bool clsJCDetail::HasWholeKey() const {
+    const Values keys = AllKeys({});
+    return std::none_of(keys.begin(), keys.end(), IsBlank);
+}
+
+bool clsJCDetail::SaveAt(Bookmark at) {
+    return HasWholeKey() ? Record::SaveAt(at) : FailIncomplete();
 }
 
 bool clsJCDetail::Post(int paidByCheck) {
     const Money amount = Amount(), fromJournal = FromJournal();
     const double hours = Hours();
     if (amount.IsZero()) return true;
+    if (!HasWholeKey()) return false;
     if (Read()) {
         Amount = Amount() + amount;
         FromJournal = FromJournal() + fromJournal;

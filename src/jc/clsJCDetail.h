@@ -34,7 +34,7 @@ public:
     // Read takes the keys left out from the record. The row reached must belong to the job and category
     // given; with blank class, vendor and invoice ">=" reaches the category's first detail.
 
-    bool Save(Bookmark at = 0) override;
+    bool HasWholeKey() const override; // all five keys
     // Adds the amount and hours of this new record to the cost that is stored under its key, or begins it
     // with the rest of its values. A cost that comes to nothing goes, with its payments. What a check has
     // paid of the amount at once is added to that check's payment likewise. False when the key is not
@@ -47,6 +47,7 @@ public:
     void ClearPrintFlag();
 
 protected:
+    bool SaveAt(Bookmark at) override;
     void Describe(TableLayout& layout) const override;
     bool ReadKeys(const char* operation, const Values& keys) override;
     bool DeleteKeys(const Values& keys) override;

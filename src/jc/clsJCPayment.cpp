@@ -28,9 +28,13 @@ void clsJCPayment::SetDetail(const clsJCDetail& detail) {
     Invoice = detail.Invoice;
 }
 
-bool clsJCPayment::Save(Bookmark at) {
+bool clsJCPayment::HasWholeKey() const {
     const Values detail = AllKeys({}).first(5);
-    return std::none_of(detail.begin(), detail.end(), IsBlank) && Record::Save(at);
+    return std::none_of(detail.begin(), detail.end(), IsBlank);
+}
+
+bool clsJCPayment::SaveAt(Bookmark at) {
+    return HasWholeKey() ? Record::SaveAt(at) : FailIncomplete();
 }
 
 void clsJCPayment::Store(Bookmark at) {

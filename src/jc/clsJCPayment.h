@@ -26,13 +26,14 @@ public:
     // Read takes the keys left out from the record and stays within one detail: ">" with the lowest number
     // and then the moves step through its payments.
 
-    bool Save(Bookmark at = 0) override;
+    bool HasWholeKey() const override; // all keys of its detail
     bool ReadByCheck(const char* operation, int check) { return ReadBy("By check", operation, check); }
     Money TotalPayments(); // all of this payment's detail
     int PostingsToPrint();
     void ClearPrintFlag();
 
 protected:
+    bool SaveAt(Bookmark at) override;
     void Describe(TableLayout& layout) const override;
     bool ReadKeys(const char* operation, const Values& keys) override;
     void Store(Bookmark at) override;

@@ -17,6 +17,7 @@ bool AddToCatalog(clsPOMasterCatalog& item, clsPOVendorPrices& price) {
     price.Division = item.Division();
     price.ItemCode = item.ItemCode();
     price.Region = NoRegion;
+    if (!item.HasWholeKey()) return true; // as on orders from outside: it stays out
     return RunInTransaction(CompanyDatabase(), POTitle, [&] {
         AddPricingRegion(price.Division(), price.Vendor());
         if (!clsPOMasterCatalog().Read("=", item.Division(), item.ItemCode())) SaveStamped(item);

@@ -13,7 +13,7 @@ void Stamp(auto& row) {
 }
 bool SaveStamped(auto& row, Bookmark at = 0) {
     Stamp(row);
-    return row.Save(at);
+    return row.SaveMoved(at);
 }
 
 // Adds an item to the master catalog and to the prices of a vendor, who then has prices in its division. What

@@ -63,7 +63,7 @@ QString TakePONumber(const QString& job, JobSuffix suffix) {
             last.Job = job;
         }
         last.Sequence = short(next.Sequence);
-        last.Save();
+        if (last.HasWholeKey()) last.Save();
     } else {
         information.POSystemBasedSequencing = next.Sequence + 1;
         information.Save();

@@ -197,7 +197,7 @@ bool PurchaseOrderEdit::IsNumberTaken() const {
 
 bool PurchaseOrderEdit::Renumber(const QString& number) {
     Order.Number = number;
-    return Order.Save(Order.BookMark()); // its lines go along
+    return Order.SaveMoved(); // its lines go along
 }
 
 // Invoices name lines by their numbers, also those of lines and orders that are gone.
@@ -345,7 +345,7 @@ bool PurchaseOrderEdit::ChargesNoJob() {
 }
 
 bool PurchaseOrderEdit::Save() {
-    if (!isOpen || !Order.Save(Order.BookMark())) return false;
+    if (!isOpen || !Order.SaveMoved()) return false;
     const Money gross = Totals.GrossAmount();
     Money lines;
     for (const Money cost : Goods()) lines += cost;
@@ -362,7 +362,7 @@ bool PurchaseOrderEdit::Save() {
             if (order.Number() != Order.Number())
                 Say(QStringLiteral("The purchase order was saved as number %2, since number %1 was taken.")
                         .arg(Order.Number().trimmed(), order.Number().trimmed()));
-            order.Save(order.BookMark());
+            order.SaveMoved();
         } else {
             RefuseIfChanged(order.Number(), opened, "Press Cancel, and make your changes again.");
         }
@@ -410,7 +410,7 @@ void PurchaseOrderEdit::RenumberLines(const QString& number) {
     const int shift = std::max(billed, line.LineNo());
     for (clsPOPendingLine& item : Each(line)) {
         item.LineNo = item.LineNo() + shift;
-        item.Save(item.BookMark());
+        item.SaveMoved();
     }
 }
 
@@ -484,7 +484,7 @@ void PurchaseOrderEdit::WriteOrder(clsPOPending& order) {
     }
     order.LastUpdated = today;
     order.UserName = ::Session().User;
-    order.Save(order.BookMark());
+    order.SaveMoved();
 }
 
 void PurchaseOrderEdit::WriteRevision(const clsPOPending& order, int previous) {

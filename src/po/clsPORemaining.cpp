@@ -20,7 +20,7 @@ static void Add(clsPOPending& order, int sign) {
         remaining.ActualIssued.Add(signedAmount(line.NetInvoiced() + open));
         remaining.ActualInvoiced.Add(signedAmount(line.NetInvoiced()));
         remaining.ActualVariance.Add(signedAmount(variance));
-        remaining.Save();
+        if (remaining.HasWholeKey()) remaining.Save();
     }
 }
 

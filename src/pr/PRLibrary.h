@@ -55,13 +55,10 @@ public:
     Field<QDate> ActionDate{this, "Date"};
     Field<int> Counter{this, "Counter"}; // tells the employee's entries apart
 
-    bool Save(Bookmark at = 0) override {
-        if (ActionDate().isValid()) return Record::Save(at);
-        error = IncompleteKeys;
-        return false;
-    }
+    bool HasWholeKey() const override { return ActionDate().isValid(); }
 
 protected:
+    bool SaveAt(Bookmark at) override { return HasWholeKey() ? Record::SaveAt(at) : FailIncomplete(); }
     void Describe(TableLayout& layout) const override {
         layout.PrimaryKey({"Employee", "Date", "Counter"});
         layout.BelongsTo("PR Employees", {"Employee"});

@@ -10,7 +10,7 @@
 #include "shared/values/RangeList.h"
 #include "shared/values/Spread.h"
 
-bool clsPRDeduction::Save(Bookmark at) {
+bool clsPRDeduction::SaveAt(Bookmark at) {
     if (OnPay() != 255) OnPay = 255;
     if (Frequency() == u"OT" && Init()) {
         clsPRDeduction stored(DataFile());
@@ -22,7 +22,7 @@ bool clsPRDeduction::Save(Bookmark at) {
                                    .ToInt()) +
                            1;
     }
-    return Record::Save(at);
+    return Record::SaveAt(at);
 }
 
 // Takes the employees' entries of the item along: else a later one with the same code would be taken from them.

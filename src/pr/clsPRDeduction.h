@@ -123,9 +123,8 @@ public:
     // The same for a user who was shown those before; what others have done to them meanwhile stays.
     void ChangeAssigned(const QString& employee, const QStringList& shown, const QStringList& chosen);
 
-    bool Save(Bookmark at = 0) override;
-
 protected:
+    bool SaveAt(Bookmark at) override;
     void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Deduction", "State"}); }
     // "=" with the code alone reads the item for all states.
     bool ReadKeys(const char* operation, const Values& keys) override {

@@ -74,10 +74,6 @@ public:
                                           R"(AND h."Calculated employees" = '' )"
                                           R"(AND h."Employee parse" <> ''))";
 
-    bool Save(Bookmark at = 0) override {
-        if (Process.IsNull()) Process = 0; // for Store
-        return Record::Save(at);
-    }
     int NextProcess(); // above that of every run and card
     // Before its first check is stored: takes a new number when there are later runs meanwhile, since only the
     // last one is ever found unprocessed.
@@ -112,6 +108,10 @@ public:
     QList<AccountFields> OtherAccounts();
 
 protected:
+    bool SaveAt(Bookmark at) override {
+        if (Process.IsNull()) Process = 0; // for Store
+        return Record::SaveAt(at);
+    }
     void Describe(TableLayout& layout) const override { layout.PrimaryKey({"Process"}); }
     void Store(Bookmark at) override;
 

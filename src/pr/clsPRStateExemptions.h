@@ -15,13 +15,10 @@ public:
     Field<short> AddedExemptions{this, "Additional exemptions"};
     Field<short> SpecialExemptions{this, "Special exemptions"};
 
-    bool Save(Bookmark at = 0) override {
-        if (IsValidStateCode(State())) return Record::Save(at);
-        error = IncompleteKeys;
-        return false;
-    }
+    bool HasWholeKey() const override { return IsValidStateCode(State()); }
 
 protected:
+    bool SaveAt(Bookmark at) override { return HasWholeKey() ? Record::SaveAt(at) : FailIncomplete(); }
     void Describe(TableLayout& layout) const override {
         layout.PrimaryKey({"Employee", "State"});
         layout.BelongsTo("PR Employees", {"Employee"});

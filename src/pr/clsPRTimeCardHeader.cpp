@@ -241,9 +241,9 @@ bool clsPRTimeCardHeader::DeleteKeys(const Values& keys) {
     return true;
 }
 
-bool clsPRTimeCardHeader::Save(Bookmark at) {
+bool clsPRTimeCardHeader::SaveAt(Bookmark at) {
     if (Process() == 0) Process = Waiting;
-    return Record::Save(at ? at : BookMark());
+    return Record::SaveAt(at ? at : BookMark());
 }
 
 void clsPRTimeCardHeader::Store(Bookmark at) {

@@ -133,9 +133,8 @@ public:
     int FirstProcessOfTheYear(int year) { return ProcessOfTheYear("min", year); }
     int LastProcessOfTheYear(int year) { return ProcessOfTheYear("max", year); }
 
-    bool Save(Bookmark at = 0) override;
-
 protected:
+    bool SaveAt(Bookmark at) override;
     void Describe(TableLayout& layout) const override;
     void Loaded() override {
         Detail.Forget();

@@ -59,12 +59,13 @@ void KeepNumbers(DamagedFile& damaged, Database& fresh) {
 }
 
 // What an older file lacks begins as after an upgrade: an empty one with its tables is copied into the new one.
-void Complete(const QList<std::pair<QString, QStringList>>& known, const QString& rebuilt,
+void Complete(const QList<std::pair<QString, QStringList>>& known, int number, const QString& rebuilt,
               const LayoutSet& layout) {
     Database older(Database::InMemory(), Database::Create);
     for (const auto& [table, columns] : known)
         older.Execute(QStringLiteral(R"(CREATE TABLE %1("%2"))")
                           .arg(Quoted(table), columns.join(QStringLiteral("\",\""))));
+    SetLayoutNumber(older, number);
     older.ExecuteScript(QStringLiteral("PRAGMA foreign_keys = OFF"));
     older.Attach(rebuilt, "rebuilt");
     layout.CopyRows(older, "rebuilt");
@@ -96,6 +97,9 @@ QStringList Rescue(Database& damaged, Database& fresh, const LayoutSet& layout) 
         if (problem.Code() == 0) throw; // it holds what only a newer program can read
     }
     DamagedFile file(damaged, fresh);
+    int number = FirstLayout;
+    file.Read(LayoutTable, {LayoutColumn}, [&](const Values& row) { number = int(row[0].ToInt()); });
+    layout.RefuseNewer(damaged, number);
     const auto tables = CommonColumns(file.Tables(), fresh, QStringLiteral("main"));
     QStringList incomplete;
     Progress progress(QStringLiteral("Reading the damaged data file"), int(tables.size()));
@@ -114,7 +118,7 @@ QStringList Rescue(Database& damaged, Database& fresh, const LayoutSet& layout) 
         for (const QString& lines : DeleteLostLines(fresh))
             if (!incomplete.contains(lines)) incomplete << lines;
     transaction.Commit();
-    Complete(tables, fresh.FileName(), layout);
+    Complete(tables, number, fresh.FileName(), layout);
     return incomplete;
 }
 

@@ -104,7 +104,7 @@ QString Adopt(const QString& folder, const std::optional<QString>& archives) {
     const QString path = archives.value_or(information.ArchiveDataPath()), there = ResolveDataPath(path);
     const bool holds = archives ? QFileInfo(there).isDir() : !MonthArchives(there).isEmpty();
     information.ArchiveDataPath = holds ? path : QString();
-    information.Save(information.BookMark());
+    information.SaveMoved();
     transaction.Commit();
     return information.CompanyName();
 }

@@ -1,5 +1,4 @@
 #include "ap/APOrderInvoice.h"
-#include "ap/EndedOrder.h"
 #include "ap/clsAPCheck.h"
 #include "ap/clsAPInvoice.h"
 #include "ap/clsAPLine.h"
@@ -25,6 +24,7 @@
 #include "jc/clsJCJob.h"
 #include "jc/clsJCPayment.h"
 #include "jc/clsJCProject.h"
+#include "po/Catalog.h"
 #include "po/PONumbers.h"
 #include "po/clsPOCatalog.h"
 #include "po/clsPONumberLog.h"
@@ -41,7 +41,6 @@
 #include "shared/clsControlInfo.h"
 #include "shared/clsLock.h"
 #include "shared/data/Layouts.h"
-#include "shared/data/NewColumns.h"
 #include "tm/clsTMInvoice.h"
 
 // The tables of all modules.
@@ -98,6 +97,22 @@ static const char* const FirstOneTimeRuns = R"(
         JOIN "%1"."PR History" AS h USING (Process) WHERE d.Deduction = i.Deduction AND d.State = i.State
         AND c.Posted AND h."Calculated employees" <> ''), 0) WHERE Frequency = 'OP')";
 
+// The steps for purchase orders call none of today's processes, whose later changes would change what an older file becomes.
+// Only what orders commit of the budgets goes by today's rules, as the next process takes just that back.
+
+static bool HasOpenLines(clsPOPending& order) {
+    return std::ranges::any_of(order.Lines(), &clsPOPendingLine::IsOpen);
+}
+
+static void WriteLog(clsPOPending& order) {
+    clsPONumberLog log(order.DataFile());
+    log.Schema(order.Schema());
+    if (!log.Read("=", order.Number())) log.AddNew();
+    log.CopyFields(order);
+    log.NetAmount = order.PORevision().NetAmount();
+    log.Save();
+}
+
 // What was billed of the orders' goods and freight, as the invoices on file tell it. Those that have been removed had
 // their share of tax and freight, as far as is known. Lines that go by their sum know it.
 static void FirstBillings(Database& database, const QByteArray& schema) {
@@ -124,13 +139,13 @@ static void FirstBillings(Database& database, const QByteArray& schema) {
             line.Save();
         }
         clsPORevisions& totals = order.PORevision();
-        if (order.Status() != POStatuses::Invoiced || order.HasOpenLines() || !totals.BookMark()) continue;
+        if (order.Status() != POStatuses::Invoiced || HasOpenLines(order) || !totals.BookMark()) continue;
         order.IsComplete = true;
-        order.UpdateStatus();
+        order.Status = POStatuses::Complete;
         order.Save();
         totals.Postatus = order.Status();
         totals.Save();
-        WriteNumberLog(order);
+        WriteLog(order);
     }
     CommitAll(database, schema);
 }
@@ -139,6 +154,46 @@ static void FirstBillings(Database& database, const QByteArray& schema) {
 static const char* const FirstSums = R"(
     UPDATE "%1"."PO Pending Line" SET "Sum Quantity" = "Quantity Ordered" WHERE "Quantity Ordered" > 0
         AND "Quantity Ordered" < 2 AND "Quantity Ordered" <> 1 AND "Ordering Unit" IN ('LS', 'EA', 'EACH'))";
+
+// The order becomes what is billed, with the invoices that wait.
+static void TakeBilled(clsPOPending& order, const QMap<int, OrderBilling>& waiting) {
+    Release(order);
+    const bool wasTicked = order.IsComplete() && HasOpenLines(order);
+    clsPORevisions& totals = order.PORevision();
+    totals.GrossAmount = totals.TaxAmount = totals.FreightAmount = Money();
+    for (clsPOPendingLine& line : order.Lines()) {
+        const OrderBilling billed = line.Billed() + waiting.value(line.LineNo());
+        if (line.IsLumpSum()) line.GoesBySum = true;
+        line.QuantityOrdered =
+            FNR(line.GoesBySum() ? line.QuantityOf(billed.Goods) : billed.Quantity, QuantityDecimals);
+        line.ExtendedCost = billed.Goods;
+        line.SalesTax = billed.Tax();
+        line.Freight = billed.Freight;
+        line.FollowSum();
+        if (line.SumQuantity() != 0 && line.HasQuantity()) line.SumQuantity = line.QuantityOrdered;
+        line.NetAmount = line.OriginalNet = billed.Net;
+        line.AdjustedNet = Money();
+        totals.GrossAmount = totals.GrossAmount() + billed.Goods;
+        totals.TaxAmount = totals.TaxAmount() + billed.Tax();
+        totals.FreightAmount = totals.FreightAmount() + billed.Freight;
+    }
+    totals.NetAmount = totals.GrossAmount() + totals.TaxAmount() + totals.FreightAmount();
+    totals.DiscountAmount = totals.NetAmount().Times(totals.DiscountRate() / 100);
+    order.IsComplete = wasTicked || !HasOpenLines(order);
+    order.Status = order.IsComplete()                                                ? POStatuses::Complete
+                   : std::ranges::any_of(order.Lines(), &clsPOPendingLine::IsBilled) ? POStatuses::Invoiced
+                   : order.IsProcessed() == u"1"                                     ? POStatuses::Issued
+                   : order.DateIssued().isValid() ? POStatuses::RevisedPending
+                                                  : POStatuses::Pending;
+    if (order.Status() == POStatuses::Pending) order.OriginalNet = totals.NetAmount();
+    order.PassTo(totals);
+    totals.Postatus = order.Status();
+    SaveStamped(order);
+    order.Lines.Save();
+    SaveStamped(totals);
+    WriteLog(order);
+    Commit(order);
+}
 
 // Complete orders with a last invoice, and those that are complete once it has been processed.
 static void FirstEnds(Database& database, const QByteArray& schema) {
@@ -166,11 +221,11 @@ static void FirstEnds(Database& database, const QByteArray& schema) {
             line.GoesBySum = true; // a lump sum, whose quantity is that of its invoices
             line.Save();
         }
-        if (!isOpen && isCorrected) TakeInvoiced(order);
+        if (!isOpen && isCorrected) TakeBilled(order, waiting);
     }
 }
 
-const QList<NewColumn>& NewColumns() {
+static const QList<NewColumn>& NewColumns() {
     static const QList<NewColumn> columns{
         {"Invoice Months", "Entered", FirstEntries},
         {"Bank account", "Invoices from",
@@ -190,9 +245,13 @@ const QList<FormerColumn>& FormerColumns() {
     return columns;
 }
 
+// Of company files and archives. Whoever changes a table, or adds to NewColumns, raises it: else a program from before
+// converts the files back.
+constexpr int PresentLayout = FirstLayout;
+
 const LayoutSet& CompanyLayout() {
     static const LayoutSet tables = [] {
-        LayoutSet set;
+        LayoutSet set(PresentLayout, NewColumns());
         set.Add<clsControlInfo>();
         set.Add<clsLock>();
         set.Add<clsGLAccount>();
@@ -258,7 +317,7 @@ const LayoutSet& CompanyLayout() {
 
 const LayoutSet& ArchiveLayout() {
     static const LayoutSet tables = [] {
-        LayoutSet set;
+        LayoutSet set(PresentLayout, NewColumns());
         set.Add<clsGLPosting>();
         AddJobCostTables(set);
         return set;

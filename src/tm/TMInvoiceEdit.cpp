@@ -425,7 +425,7 @@ bool TMInvoiceEdit::Save() {
             if (next == 0) throw Abandoned();
             invoice.Invoice = QString::number(next); // its lines and markups follow
         }
-        invoice.Save(invoice.BookMark());
+        invoice.SaveMoved();
         number = invoice.Invoice().trimmed();
         Session.Save(TMTitle);
         ControlInfo().Update([&](clsControlInfo& defaults) {

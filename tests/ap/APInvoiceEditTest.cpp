@@ -81,7 +81,7 @@ protected:
         ASSERT_TRUE(invoice.Read("=", "ACE", "123", clsAPInvoice::Pending));
         clsAPInvoice().Delete("ACE", "123", clsAPInvoice::Processed);
         invoice.InvType = clsAPInvoice::Processed;
-        ASSERT_TRUE(invoice.Save(invoice.BookMark()));
+        ASSERT_TRUE(invoice.SaveMoved());
     }
     static clsAPCheck& Check(int number) {
         static std::unique_ptr<clsAPCheck> check;

@@ -116,7 +116,7 @@ protected:
         edit.Line.OrderingUnit = unit;
         edit.Line.ExtendedCost = sum;
         edit.Line.UnitCost = quantity == 0 ? Money() : sum.Times(1 / quantity);
-        ASSERT_TRUE(edit.Line.Save(edit.Line.BookMark()));
+        ASSERT_TRUE(edit.Line.SaveMoved());
         edit.UpdateTotals();
         ASSERT_TRUE(edit.Save());
         POIssue run;
@@ -208,7 +208,7 @@ TEST_F(RevisedOrderTest, TheLastInvoiceEndsNothingUnasked) {
     ASSERT_TRUE(buyer.Open(QStringLiteral("1")) && buyer.Line.MoveFirst());
     buyer.Line.QuantityOrdered = 12;
     buyer.Line.ExtendedCost = 360_usd;
-    ASSERT_TRUE(buyer.Line.Save(buyer.Line.BookMark()));
+    ASSERT_TRUE(buyer.Line.SaveMoved());
     AddItem(buyer, {2, 100_usd});
     buyer.UpdateTotals();
     ASSERT_TRUE(buyer.Save());
@@ -1107,7 +1107,7 @@ TEST_F(EndedOrderTest, WhatIsOrderedFollowsItsInvoices) {
               ASSERT_TRUE(edit.Open(QString::fromLatin1(Number)) && edit.Line.MoveFirst());
               edit.Line.QuantityOrdered = 100;
               edit.Line.ExtendedCost = 1000_usd;
-              ASSERT_TRUE(edit.Line.Save(edit.Line.BookMark()));
+              ASSERT_TRUE(edit.Line.SaveMoved());
               edit.UpdateTotals();
               edit.Order.IsComplete = true;
               ASSERT_TRUE(edit.Save());
@@ -1279,7 +1279,7 @@ TEST_F(BilledOrderTest, WhatIsCompleteIsNeitherIssuedNorRepriced) {
     ASSERT_TRUE(edit.Open(QStringLiteral("1")) && edit.Line.MoveFirst());
     edit.Line.QuantityOrdered = 9;
     edit.Line.ExtendedCost = 270_usd;
-    ASSERT_TRUE(edit.Line.Save(edit.Line.BookMark()));
+    ASSERT_TRUE(edit.Line.SaveMoved());
     edit.UpdateTotals();
     ASSERT_TRUE(edit.Save());
     const QString invoice = Bill({});

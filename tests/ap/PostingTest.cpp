@@ -423,7 +423,7 @@ TEST_F(InvoicePosting, AnInvoiceThatWasSavedAsProcessedIsPostedUnderItsDescripti
     Enter(invoice);
     invoice.InvType = clsAPInvoice::Processed;
     invoice.Description = "Phase 2";
-    invoice.Save(invoice.BookMark());
+    invoice.SaveMoved();
     Run([&](APPosting& batch) { return batch.Post(invoice); });
     EXPECT_EQ(Balances(), u"20100 882.00 20500 18.00 50100 900.00 ");
     clsJCDetail detail;

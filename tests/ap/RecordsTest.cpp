@@ -17,7 +17,7 @@ TEST_F(PayablesRecords, LinesAndPaymentsFollowTheirInvoice) {
     clsAPInvoice invoice;
     ASSERT_TRUE(invoice.Read("=", "ACE", "007", clsAPInvoice::Pending));
     invoice.InvType = clsAPInvoice::Processed;
-    ASSERT_TRUE(invoice.Save(invoice.BookMark()));
+    ASSERT_TRUE(invoice.SaveMoved());
     clsAPPayment payment;
     clsAPJCPayment linePayment;
     EXPECT_TRUE(payment.Read("=", "ACE", "7", 1, 1050));
@@ -180,7 +180,7 @@ TEST_F(PayablesRecords, APendingCopyIsStoredWholeBesideTheProcessedInvoice) {
     // Processing replaces the old row; the rows in memory go on under the new key.
     ASSERT_TRUE(stored.Delete());
     invoice.InvType = clsAPInvoice::Processed;
-    ASSERT_TRUE(invoice.Save(invoice.BookMark()));
+    ASSERT_TRUE(invoice.SaveMoved());
     invoice.Lines().front().PaymentAmount = 40_usd;
     ASSERT_TRUE(invoice.Lines().front().Save());
     clsAPLine line;

@@ -128,7 +128,7 @@ TEST_F(ARRecords, LinesAndPaymentsFollowTheirCopy) {
     ASSERT_TRUE(former.Read("=", "12", "1001", 1));
     ASSERT_TRUE(former.Delete());
     invoice.Processed = clsARInvoice::ProcessedCopy;
-    ASSERT_TRUE(invoice.Save(invoice.BookMark()));
+    ASSERT_TRUE(invoice.SaveMoved());
     EXPECT_EQ(invoice.TotalPayments(), 50_usd);
     EXPECT_EQ(customer.PayableInvoices(), QList{invoice.BookMark()});
     clsARReceipt paid;
@@ -261,7 +261,7 @@ TEST_F(ARRecords, AGroupsTemplatesKeepToItAndGoWithIt) {
     ASSERT_TRUE(line.Save());
 
     group.Group = "Rents";
-    ASSERT_TRUE(group.Save(group.BookMark()));
+    ASSERT_TRUE(group.SaveMoved());
     ASSERT_TRUE(invoice.ReadBy("ByGroup", "=", "Rents"));
     ASSERT_TRUE(group.Delete("Rents"));
     EXPECT_EQ(invoice.RecordCount() + line.RecordCount() + group.RecordCount(), 0);

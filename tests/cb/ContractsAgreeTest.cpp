@@ -70,7 +70,7 @@ protected:
                 ASSERT_TRUE(edit.Line.Delete());
             } else if (!edit.HasItem(other, 0)) {
                 edit.Line.ItemNo = other;
-                ASSERT_TRUE(edit.Line.Save(edit.Line.BookMark()));
+                ASSERT_TRUE(edit.Line.SaveMoved());
             }
         }
         ASSERT_TRUE(edit.Save());

@@ -461,7 +461,7 @@ TEST_F(PaymentRequestTest, VoidsTheProcessedRequestOnceNothingWaits) {
     edit.Contract.Description = "Changed";
     ASSERT_TRUE(edit.Line.Read("=", "12", "12", "1"));
     edit.Line.ItemNo = "3";
-    ASSERT_TRUE(edit.Line.Save(edit.Line.BookMark()));
+    ASSERT_TRUE(edit.Line.SaveMoved());
     edit.Line.AddNew();
     edit.Line.Customer = edit.Line.Contract = "12";
     edit.Line.ItemNo = "2";

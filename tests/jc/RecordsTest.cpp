@@ -42,7 +42,7 @@ TEST_F(JobCostRecords, ADetailThatMovesTakesItsWholeAmountAlong) {
     ASSERT_TRUE(detail.Read("=", "200", "100", "M", "ACE", "1"));
     detail.Category = "150";
     detail.Amount = 130_usd;
-    ASSERT_TRUE(detail.Save(detail.BookMark()));
+    ASSERT_TRUE(detail.SaveMoved());
     EXPECT_EQ(Actual("100"), 0_usd);
     EXPECT_EQ(Actual("150"), 130_usd);
 
@@ -108,9 +108,16 @@ TEST_F(JobCostRecords, NoRowIsStoredWithoutOneOfItsKeyValues) {
     clsJCDetail detail;
     ASSERT_TRUE(detail.Read("=", "200", "100", "M", "ACE", "1"));
     detail.Vendor = " ";
-    EXPECT_FALSE(detail.Save(detail.BookMark()));
+    EXPECT_FALSE(detail.SaveMoved());
     EXPECT_EQ(category.RecordCount() + payment.RecordCount(), 1);
     EXPECT_TRUE(detail.Read("=", "200", "100", "M", "ACE", "1"));
+
+    const Transaction posting(CompanyDatabase()); // whose other half would stay
+    for (Record* record : std::initializer_list<Record*>{&category, &payment})
+        EXPECT_THROW(record->Save(), DatabaseError);
+    detail.Vendor = " ";
+    EXPECT_THROW(detail.SaveMoved(), DatabaseError);
+    EXPECT_FALSE(detail.Post());
 }
 
 TEST_F(JobCostRecords, ReadsStayWithinTheirGroupAndAFailedOneKeepsTheValues) {

@@ -213,7 +213,7 @@ TEST_F(PayrollTaxesTest, PayItemsChangeTheWagesOfTheirTaxes) {
     paid.x401k[YearToDate] = 17000_usd;
     paid.Check = 1001;
     paid.CheckDate = QDate(2010, 9, 15);
-    ASSERT_TRUE(paid.Save(Card.BookMark()));
+    ASSERT_TRUE(paid.SaveMoved(Card.BookMark()));
     const QList<PaidCheck> checks = PaidChecks(QDate(2010, 1, 1), QDate(2010, 12, 31), QStringLiteral("1"));
     ASSERT_EQ(checks.size(), 1);
     for (const Taxes::Bits kind : {Taxes::Federal, Taxes::FICA, Taxes::Medicare, Taxes::State, Taxes::FUTA})

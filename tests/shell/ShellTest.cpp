@@ -707,6 +707,24 @@ TEST_F(CompanyFileTest, WhatCannotBeOpenedIsToldFromWhatIsLost) {
     EXPECT_EQ(StartSession(2, SystemManager).State, Opened::Failed);
 }
 
+TEST_F(CompanyFileTest, BooksOfANewerProgramStayAsTheyAreAndItsUserLearnsToUpdateThisOne) {
+    const QByteArray own = Content(InData("TW002.MDB"));
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "Tmp Layout" SET Number = Number + 1)"));
+    ASSERT_EQ(MakeBackup(BackupFolder()), QString());
+    EndSession();
+    const QByteArray newer = Content(InData("TW002.MDB"));
+    const auto isTold = [](const QString& text) { return text.contains(u"update the program"); };
+    const OpeningResult opening = StartSession(2, SystemManager);
+    EXPECT_EQ(opening.State, Opened::Failed);
+    EXPECT_TRUE(isTold(opening.Reason)) << qPrintable(opening.Reason);
+    EXPECT_EQ(Content(InData("TW002.MDB")), newer);
+    WriteFile(InData("TW002.MDB"), own);
+    Open();
+    const QString refusal = RestoreBackup(LatestBackup());
+    EXPECT_TRUE(isTold(refusal)) << qPrintable(refusal);
+    EXPECT_EQ(LayoutNumber(CompanyDatabase()), FirstLayout);
+}
+
 TEST_F(CompanyFileTest, WithoutControlInformationThereIsNoBackup) {
     CompanyDatabase().Execute(QStringLiteral(R"(DELETE FROM "Control Information")"));
     EXPECT_NE(MakeBackup(BackupFolder()), QString());

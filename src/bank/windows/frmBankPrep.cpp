@@ -259,7 +259,7 @@ bool frmBankPrep::Save() {
     clsBankAcct saved;
     saved.Assign(Shown);
     if (listsAll) saved.AP = saved.PR = true;
-    if (!saved.Save(stored.BookMark())) return false;
+    if (!saved.SaveMoved(stored.BookMark())) return false;
     stored.GoTo(saved.BookMark());
     list->item(shownRow)->setText(saved.Name());
     return true;

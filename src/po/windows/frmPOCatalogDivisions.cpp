@@ -99,7 +99,7 @@ private:
         clsPOPricingRegions row(Edit.Data());
         for (clsPOPricingRegions& vendor : Each(row)) {
             vendor.Division = key.first();
-            vendor.Save(vendor.BookMark());
+            vendor.SaveMoved();
         }
         Vendors.Reload();
         return EntryWindow::TakeKey(key);

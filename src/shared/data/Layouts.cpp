@@ -2,7 +2,6 @@
 
 #include "shared/Messages.h"
 #include "shared/data/Files.h"
-#include "shared/data/NewColumns.h"
 #include <QDir>
 #include <QFile>
 #include <QSet>
@@ -101,6 +100,18 @@ void CreateTable(Database& database, const Record& record, const QByteArray& att
     for (const QString& definition : TableDefinitions(record, attached)) database.Execute(definition);
 }
 
+int LayoutNumber(Database& database) {
+    if (!database.HasTable(LayoutTable)) return FirstLayout;
+    const QString number = QStringLiteral("SELECT max(%2) FROM main.\"%1\"").arg(LayoutTable, LayoutColumn);
+    return std::max(FirstLayout, int(database.QueryValue(number).ToInt()));
+}
+
+void SetLayoutNumber(Database& database, int number) {
+    database.Execute(
+        QStringLiteral("CREATE TABLE \"%1\"(\"%2\" INTEGER NOT NULL) STRICT").arg(LayoutTable, LayoutColumn));
+    database.Execute(QStringLiteral("INSERT INTO \"%1\" VALUES(?)").arg(LayoutTable), {number});
+}
+
 std::unique_ptr<Record> LayoutSet::Find(const QString& table, Database& database) const {
     for (const auto& make : makers) {
         std::unique_ptr<Record> record = make(database);
@@ -119,10 +130,23 @@ QStringList LayoutSet::Definitions() const {
 void LayoutSet::CreateTables(Database& database) const {
     Transaction transaction(database);
     for (const QString& definition : Definitions()) database.Execute(definition);
+    if (number) SetLayoutNumber(database, number);
     transaction.Commit();
 }
 
+void LayoutSet::RefuseNewer(const Database& database, int stored) const {
+    if (stored <= std::max(number, FirstLayout)) return;
+    throw DatabaseError(
+        0,
+        QStringLiteral("%1 belongs to a newer version of the program.\n\nPlease update the program on this "
+                       "computer first.")
+            .arg(QDir::toNativeSeparators(database.FileName())));
+}
+
 bool LayoutSet::Matches(Database& database) const {
+    const int stored = LayoutNumber(database);
+    RefuseNewer(database, stored);
+    if (stored < number) return false;
     QSet<QString> present;
     for (const Values& row : database.Query(
              QStringLiteral("SELECT sql FROM main.sqlite_master WHERE sql IS NOT NULL AND ") + OwnNames))
@@ -200,13 +224,14 @@ void LayoutSet::CopyRows(Database& from, const QByteArray& attached,
                          QString::fromUtf8(firstRows).replace(QStringLiteral("%1"), target));
         step();
     }
-    for (const NewColumn& column : NewColumns()) {
+    const int stored = LayoutNumber(from);
+    for (const NewColumn& column : newColumns) {
         step();
         const QString table = QString::fromLatin1(column.Table), name = QString::fromLatin1(column.Name);
-        if (!from.HasTable(table) ||
-            ColumnNames(from, table, QStringLiteral("main")).contains(name, Qt::CaseInsensitive) ||
-            !ColumnNames(from, table, target).contains(name))
-            continue;
+        const bool isHeld =
+            stored >= column.Layout &&
+            ColumnNames(from, table, QStringLiteral("main")).contains(name, Qt::CaseInsensitive);
+        if (!from.HasTable(table) || isHeld || !ColumnNames(from, table, target).contains(name)) continue;
         if (column.Work)
             column.Work(from, attached);
         else
@@ -228,7 +253,7 @@ void LayoutSet::Upgrade(Database& database) const {
     if (Matches(database)) return; // somebody else has done it meanwhile
     constexpr int back = 10;       // steps of the way back into the file
     Progress progress(QStringLiteral("Bringing %1 up to date").arg(QFileInfo(database.FileName()).fileName()),
-                      int(makers.size()) + int(begun.size() + NewColumns().size()) + back);
+                      int(makers.size()) + int(begun.size() + newColumns.size()) + back);
     const FileOfUpgrade upgraded(database);
     {
         Database fresh(upgraded.Path);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "shared/data/NewColumns.h"
 #include "shared/data/Record.h"
 #include <functional>
 
@@ -7,6 +8,11 @@
 // from it.
 class LayoutSet {
 public:
+    // A file says the number of its layout. One with a higher number is a newer program's, and refused. 0: these files have
+    // none.
+    LayoutSet(int number = 0, const QList<NewColumn>& newColumns = {})
+        : number(number), newColumns(newColumns) {}
+
     // A table that an older file lacks begins with the rows of the query, if there is one; "%1" in it is the
     // schema of the new tables.
     template <class RecordClass> void Add(const char* firstRows = nullptr) {
@@ -17,7 +23,9 @@ public:
     }
     void CreateTables(Database& database) const;
     std::unique_ptr<Record> Find(const QString& table, Database& database) const; // null: no such table
-    bool Matches(Database& database) const; // the tables and indexes are those that the classes tell
+    // Whether it is of this layout: its number, tables and indexes. Throws when it is a newer program's.
+    bool Matches(Database& database) const;
+    void RefuseNewer(const Database& database, int number) const; // throws so, by the number of that file
 
     // Brings an older file to this layout. The file changes in one step: until then, and after a crash or an
     // error (thrown), it holds the old tables whole. Others who have it open go on in the new ones. Two who begin at the
@@ -31,9 +39,19 @@ public:
 private:
     QStringList Definitions() const;
 
+    int number;
+    QList<NewColumn> newColumns;
     QList<std::function<std::unique_ptr<Record>(Database&)>> makers;
     QList<std::pair<qsizetype, const char*>> begun; // by their makers
 };
+
+// The number of a file's layout stands in a table of its own, since both numbers that SQLite keeps are in use. Programs
+// that know no layouts by number pass over a table named so, and leave it out when they bring a file to theirs. A file
+// without one counts as FirstLayout.
+inline const QString LayoutTable = QStringLiteral("Tmp Layout"), LayoutColumn = QStringLiteral("Number");
+constexpr int FirstLayout = 1;
+int LayoutNumber(Database& database);
+void SetLayoutNumber(Database& database, int number);
 
 // A copy of the database with its new tables, there while it is upgraded. Only a program that is ended then leaves it.
 QString UpgradePath(const QString& database);

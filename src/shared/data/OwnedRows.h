@@ -62,7 +62,7 @@ public:
         read = true;
         QSet<Bookmark> kept;
         for (RecordClass& row : rows)
-            if (row.Save()) kept.insert(row.BookMark());
+            if (row.HasWholeKey() && row.Save()) kept.insert(row.BookMark());
         RecordClass stored(owner->DataFile());
         for (RecordClass& found : Stored(stored, owner->StoredKey()))
             if (!kept.contains(found.BookMark())) found.Delete();
@@ -89,7 +89,7 @@ private:
         for (const auto& [row, key] : onFile)
             if (!kept.contains(row) && removed.GoTo(row) && removed.StoredKey() == key) removed.Delete();
         for (RecordClass& row : rows)
-            if (row.IsChanged()) row.Save();
+            if (row.IsChanged() && row.HasWholeKey()) row.Save();
     }
 
     Record* owner;

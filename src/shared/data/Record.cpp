@@ -621,14 +621,24 @@ bool Record::IsValid(Bookmark at) const {
     return valid;
 }
 
-bool Record::Save(Bookmark at) {
+bool Record::HasWholeKey() const {
+    const FieldBase* key = fields[size_t(Info().IndexFields[0][0])];
+    return Info().Automatic >= 0 || !(key->IsNull() || IsBlank(key->Get()));
+}
+
+bool Record::FailIncomplete() {
+    error = IncompleteKeys;
+    if (!database.InTransaction() || leavesOutIncomplete) return false;
+    QStringList columns;
+    for (const QByteArray& column : Info().Layout.Indexes[0].Columns) columns << QString::fromUtf8(column);
+    throw DatabaseError(error, QStringLiteral("An entry of %1 cannot be saved.  It needs: %2.")
+                                   .arg(QLatin1String(table), columns.join(QStringLiteral(", "))));
+}
+
+bool Record::SaveAt(Bookmark at) {
     error = 0;
     if (!Init()) return false;
-    const FieldBase* key = fields[size_t(Info().IndexFields[0][0])];
-    if (!at && Info().Automatic < 0 && (key->IsNull() || IsBlank(key->Get()))) {
-        error = IncompleteKeys;
-        return false;
-    }
+    if (!at && !HasWholeKey()) return FailIncomplete();
     return Attempt(&Record::SaveTitle, [&] {
         if (!at || IsValid(at)) {
             StoreOrKeep(at);

@@ -91,7 +91,17 @@ public:
     void UseIndex(const char* index); // keeps the row
 
     virtual void AddNew();
-    virtual bool Save(Bookmark at = 0); // at a bookmark the row's keys can be changed
+    // Save goes by the present key: it changes the row that has it, or adds one. After a changed key the row that was
+    // read stays as it was. SaveMoved changes that row, or the one at the bookmark, whatever its key was: it moves to
+    // the present key, and what belongs to it follows. Of a new row (0) it is a Save. A time card moves with Save too,
+    // and so does a record that minds others (below).
+    bool Save() { return SaveAt(0); }
+    bool SaveMoved() { return SaveAt(row); }
+    bool SaveMoved(Bookmark from) { return SaveAt(from); }
+    // Whether the key is filled as far as a row needs it. Without that a save stores nothing: inside a transaction it
+    // throws, elsewhere it gives false without a message. Who means "only if it is complete" asks this first.
+    virtual bool HasWholeKey() const;
+    void LeaveOutIncomplete() { leavesOutIncomplete = true; } // for a report's table: it never throws so
     template <class... Keys> bool Delete(const Keys&... keys) { return DeleteKeys(Values{Value(keys)...}); }
 
     Bookmark BookMark() const { return row; }
@@ -135,6 +145,8 @@ protected:
     }
     virtual bool DeleteKeys(const Values& keys);
     virtual void Loaded() {} // after a row was read, or emptied by AddNew
+    // Both of Save (0) and SaveMoved. A class that has something to fill in before overrides it.
+    virtual bool SaveAt(Bookmark at);
 
     // The row reached must also have the group's leading key values; a null one may differ.
     bool Seek(int index, const char* operation, Values keys, const Values& group = {});
@@ -144,6 +156,7 @@ protected:
     bool InKeyOrder() const { return currentIndex == 0; }
     static bool IsBlank(const Value& key) { return key.ToText().trimmed().isEmpty(); }
     bool Fail(const DatabaseError& problem, const QString& title); // shows it, or throws inside a transaction
+    bool FailIncomplete();                                         // what a save without a whole key does
     // What Save does, and does again when the user retries; it throws. A class whose row changes others too
     // wraps Write in a Transaction here.
     virtual void Store(Bookmark at) { Write(at); }
@@ -199,6 +212,7 @@ private:
     quint64 checkedStamp = 0;
     bool mismatchReported = false;
     bool mindsOthers = false;
+    bool leavesOutIncomplete = false;
     Bookmark rowRead = 0;
     Values valuesRead;
     std::vector<BeforeSave> saves; // which the open transactions can still undo

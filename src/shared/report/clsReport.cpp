@@ -105,6 +105,7 @@ void clsReport::AddWorkTable(std::unique_ptr<Record> record) {
     }
     CreateTable(CompanyDatabase(), *record, workSchema);
     record->Schema(workSchema);
+    record->LeaveOutIncomplete(); // a list by jobs lacks the orders that have none
     workTables.push_back(std::move(record));
 }
 

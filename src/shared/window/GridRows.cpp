@@ -52,7 +52,7 @@ GridRows RecordRows(Record& record, std::function<bool()> first, std::function<b
     };
     rows.Save = [](Record& saved, qint64 id) -> qint64 {
         if (IsOfAnotherRow(saved, id)) return GridRows::KeyTaken;
-        return saved.Save(id) ? saved.BookMark() : 0;
+        return saved.SaveMoved(id) ? saved.BookMark() : 0;
     };
     rows.Remove = [&record](qint64 id) { return record.GoTo(id) && record.Delete(); };
     return rows;

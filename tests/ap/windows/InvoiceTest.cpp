@@ -275,7 +275,7 @@ TEST_F(InvoiceTest, ACreditMemoIsShownPositiveAndStoredNegative) {
     ASSERT_TRUE(Stored(memo, "CM1"));
     EXPECT_EQ(memo.Gross(), -100_usd);
     memo.InvType = clsAPInvoice::Processed;
-    memo.Save(memo.BookMark());
+    memo.SaveMoved();
     Keys({"CM1"});
     EXPECT_EQ(Text("optCreditMemo"), u"Yes");
     EXPECT_EQ(Text("fldAmount"), u"$100.00");

@@ -426,7 +426,7 @@ TEST_F(RecurringTest, ARunAFewDaysLaterAsksTooAndNamesTheDateOfTheFormerInvoices
     ASSERT_TRUE(wrong.Read("=", "14", "3", clsARInvoice::PendingCopy));
     ASSERT_EQ(wrong.InvoiceDate(), QDate(2010, 11, 1));
     wrong.Processed = clsARInvoice::ProcessedCopy;
-    ASSERT_TRUE(wrong.Save(wrong.BookMark()));
+    ASSERT_TRUE(wrong.SaveMoved());
     wrong.MakePending(clsARInvoice::Remove);
     wrong.SaveWhole();
     User.Expect("invoices dated 11/01/2010:\n\nCustomer 12", AnswerNo);

@@ -38,7 +38,7 @@ protected:
         clsJCCategory category(Session.Data());
         ASSERT_TRUE(category.Read("=", "200", from));
         category.Category = to;
-        ASSERT_TRUE(category.Save(category.BookMark()));
+        ASSERT_TRUE(category.SaveMoved());
     }
     bool Save() { return Session.Save(QStringLiteral("Save Job")); }
     void ExpectRefusal(const char* reason) { User.Expect(QString::fromUtf8(reason)); }
@@ -150,7 +150,7 @@ TEST_F(EditSessionTest, ARowTakesTheKeyThatAnotherOneLeaves) {
     for (const auto& [from, to] : {std::pair("BOB", "CAL"), std::pair("ACE", "BOB")}) {
         ASSERT_TRUE(detail.Read("=", "200", "100", "M", from, "1"));
         detail.Vendor = to;
-        ASSERT_TRUE(detail.Save(detail.BookMark()));
+        ASSERT_TRUE(detail.SaveMoved());
     }
     ASSERT_TRUE(Save());
     clsJCDetail saved;
@@ -210,7 +210,7 @@ TEST_F(EditSessionTest, ACostThatWentToAnotherJobStaysThereWhenItsFormerOneIsDel
     clsJCDetail moved;
     ASSERT_TRUE(moved.Read("=", "200", "100", "M", "ACE", "1"));
     moved.Job = "300";
-    ASSERT_TRUE(moved.Save(moved.BookMark()));
+    ASSERT_TRUE(moved.SaveMoved());
     {
         EditLevel level(Session);
         ASSERT_TRUE(clsJCJob(Session.Data()).Delete("200"));
@@ -261,7 +261,7 @@ TEST_F(EditSessionTest, ARowLeavesItsParentBeforeThatIsDeletedAndItsKeyUsedAgain
     clsJCDetail detail(Session.Data());
     ASSERT_TRUE(detail.Read("=", "200", "100", "M", "ACE", "1"));
     detail.Category = "300"; // which this creates
-    ASSERT_TRUE(detail.Save(detail.BookMark()));
+    ASSERT_TRUE(detail.SaveMoved());
     ASSERT_TRUE(clsJCCategory(Session.Data()).Delete("200", "100"));
     Post("100", "L", "BOB", "3", 7_usd, "200", Session.Data());
     ASSERT_TRUE(Save());

@@ -1,4 +1,5 @@
 #include "Company.h"
+#include "shared/data/Files.h"
 #include <QTemporaryDir>
 #include <csignal>
 #include <sys/wait.h>
@@ -68,7 +69,9 @@ protected:
     ScriptedUser User;
     QTemporaryDir Folder;
     QString Path = Folder.filePath(QStringLiteral("TW009.MDB"));
-    LayoutSet Older, Newer;
+    // So that an upgrade takes some steps before the file changes
+    const QList<NewColumn> OfOtherTables{4, {"Notes", "Text", nullptr}};
+    LayoutSet Older, Newer{0, OfOtherTables};
     Database Data;
 };
 
@@ -89,6 +92,41 @@ TEST_F(LayoutsTest, AnOlderFileGetsTheMissingTablesAndFieldsWhileOthersHaveItOpe
     line.Bill = 4;
     ASSERT_TRUE(line.Save());
     EXPECT_EQ(QDir(Folder.path()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot).size(), 1);
+}
+
+TEST_F(LayoutsTest, ValuesOfAnEarlierLayoutAreMendedOnceAndAnEarlierProgramLeavesThemAlone) {
+    const NewColumn turned{"Bills", "Amount", R"(UPDATE "%1".Bills SET Amount = -Amount WHERE Amount < 0)",
+                           nullptr, 2};
+    LayoutSet unnumbered, first(1), second(2, {turned});
+    for (LayoutSet* layout : {&unnumbered, &first, &second}) layout->Add<clsBill>();
+    for (const LayoutSet* made : {&unnumbered, &first}) {
+        const QString path = Folder.filePath(QStringLiteral("made.MDB")),
+                      copy = path + QStringLiteral(".copy");
+        {
+            Database file(path, Database::Create);
+            made->CreateTables(file);
+            clsBill bill(file);
+            bill.AddNew();
+            bill.Amount = -3_usd;
+            ASSERT_TRUE(bill.Save());
+            EXPECT_TRUE(first.Matches(file));
+            for (int time = 1; time <= 2; ++time) {
+                EXPECT_EQ(second.Matches(file), time == 2);
+                second.Upgrade(file);
+            }
+        }
+        ReplaceDatabase(path, copy, Folder.filePath(QStringLiteral("kept")));
+        Database file(copy);
+        clsBill bill(file);
+        ASSERT_TRUE(bill.Read("=", 1));
+        EXPECT_EQ(bill.Amount(), 3_usd);
+        for (const auto& use : std::initializer_list<std::function<void()>>{[&] { first.Matches(file); },
+                                                                            [&] { first.Upgrade(file); }})
+            EXPECT_TRUE(Error(use).contains(QStringLiteral("update the program")));
+        file.Close();
+        QFile::remove(path);
+        QFile::remove(copy);
+    }
 }
 
 TEST_F(LayoutsTest, AnUpgradeThatCannotBeWholeChangesNothing) {

@@ -151,7 +151,7 @@ TEST_F(RecordTest, NeverWritesOverARowThatTookTheRowidOfADeletedOne) {
     ASSERT_EQ(other.BookMark(), Cost.BookMark());
     Cost.Name = "mine";
     User.Expect(QStringLiteral("Invalid bookmark"));
-    EXPECT_FALSE(Cost.Save(Cost.BookMark()));
+    EXPECT_FALSE(Cost.SaveMoved());
     ASSERT_TRUE(Cost.Save());
     ASSERT_TRUE(other.Read("=", "5", 0));
     EXPECT_EQ(other.Name(), u"");
@@ -251,7 +251,7 @@ TEST_F(RecordTest, ABookmarkCarriesChangedKeysAndAFailedReadKeepsTheValues) {
     ASSERT_TRUE(Cost.Read("=", "1", 1));
     const Bookmark place = Cost.BookMark();
     Cost.Job = "7";
-    ASSERT_TRUE(Cost.Save(place));
+    ASSERT_TRUE(Cost.SaveMoved(place));
     EXPECT_FALSE(Cost.Read("=", "1", 1));
     EXPECT_EQ(Where(), u"7/1");
     EXPECT_TRUE(Cost.GoTo(place));
@@ -263,5 +263,5 @@ TEST_F(RecordTest, ABookmarkCarriesChangedKeysAndAFailedReadKeepsTheValues) {
     EXPECT_TRUE(Cost.Delete());
     EXPECT_TRUE(Cost.Delete()) << "it is gone";
     User.Expect(QStringLiteral("Invalid bookmark passed to clsCost.Save.  Changes not saved"));
-    EXPECT_FALSE(Cost.Save(999));
+    EXPECT_FALSE(Cost.SaveMoved(999));
 }
