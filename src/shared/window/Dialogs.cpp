@@ -221,9 +221,11 @@ static bool IsSlip(QObject* receiver, const QEvent* event) {
         isClick = true;
     if (!isClick || !(isRelease || event->type() == QEvent::MouseMove)) return false;
     const auto* mouse = static_cast<const QMouseEvent*>(event);
-    const QPointF began = mouse->points().first().globalPressPosition(), way = mouse->globalPosition() - began;
+    const QPointF began = mouse->points().first().globalPressPosition(),
+                  way = mouse->globalPosition() - began;
     isClick = (isRelease || mouse->buttons()) && way.manhattanLength() < QApplication::startDragDistance();
-    const auto* header = qobject_cast<QHeaderView*>(receiver->parent()); // whose columns may get a little wider
+    // Of headers only the columns' may change: a click may make one a little wider.
+    const auto* header = qobject_cast<QHeaderView*>(receiver->parent());
     if (!isClick || way.isNull() || !qobject_cast<QAbstractItemView*>(receiver->parent()) ||
         (header && header->orientation() == Qt::Horizontal))
         return false;
@@ -287,7 +289,8 @@ bool Application::notify(QObject* receiver, QEvent* event) {
         SayErrors(CommandOf(QStringLiteral("mnuContents")));
         return true;
     }
-    if (IsStrayClick(receiver, event) || IsSlip(receiver, event) || IsTakenByDate(receiver, event)) return true;
+    if (IsStrayClick(receiver, event) || IsSlip(receiver, event) || IsTakenByDate(receiver, event))
+        return true;
     // Tips show names, which may come from outside.
     if (auto* tip = event->type() == QEvent::Polish ? qobject_cast<QLabel*>(receiver) : nullptr;
         tip && tip->windowType() == Qt::ToolTip)
