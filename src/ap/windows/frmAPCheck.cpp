@@ -388,6 +388,7 @@ void frmAPCheck::Process() {
         if (run.Checks.isEmpty()) return LoadInvoices();
         Finish(run);
     });
+    ShowOutcome({{run.Checks.size(), "check", "written", run.Cash}});
 }
 
 void frmAPCheck::Finish(const APCheckRun& run) {
@@ -404,7 +405,6 @@ void frmAPCheck::Finish(const APCheckRun& run) {
               "txtWritten")
         ->show();
     GrowToFit(*this);
-    ShowStatus({}); // what "Pay All" has told there
     frmAPVendorYearEnd::OfferFor(run.Date);
     const QString title = QStringLiteral("AP Process Checks, Batch %1").arg(run.Batch);
     PrintJobPayments(title);

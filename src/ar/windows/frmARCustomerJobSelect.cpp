@@ -56,7 +56,10 @@ frmARCustomerJobSelect::frmARCustomerJobSelect(Kinds kind, const QString& list, 
         if (chosen.isEmpty()) newest = NewestInvoice(customers);
         Number->Changed([this] { Find(); });
         Lists.TypeIn(*Number);
-        Lists.Changed = [this] { Number->Clear(); };
+        Lists.Changed = [this] {
+            hasMoved = true;
+            Number->Clear();
+        };
         Find();
     }
     OKAndCancel([this] { return TakeTyped(); });
@@ -88,6 +91,10 @@ bool frmARCustomerJobSelect::TakeTyped() {
             isWaiting ? QStringLiteral("Invoice %1 is waiting to be processed.  Please process it first.")
                       : QStringLiteral("There is no invoice %1.");
         return Refuse(problem.arg(typed), *Number);
+    }
+    if (!hasMoved) { // what was chosen for the print before gives way
+        Lists.Show(all, {});
+        Find();
     }
     Lists.Add();
     return true;

@@ -27,6 +27,7 @@ private:
     Kinds kind;
     CodeList all;
     QString newest;
+    bool hasMoved = false; // the user, since it was opened
     Entry* Number = nullptr; // of an invoice
     TwoLists Lists;
 };

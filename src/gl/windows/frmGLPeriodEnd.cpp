@@ -80,7 +80,8 @@ void frmGLPeriodEnd::ShowDoubts() {
 }
 
 void frmGLPeriodEnd::Process() {
-    Period.Process();
+    const QString month = OpenMonthText();
+    if (Period.Process()) ShowStatus(QStringLiteral("%1 is closed.").arg(month));
     Close();
 }
 

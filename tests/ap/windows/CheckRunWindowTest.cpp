@@ -79,6 +79,7 @@ TEST_F(CheckRunWindow, MarkedInvoicesBecomeChecks) {
     Picture(window, QStringLiteral("frmAPCheck-written"));
     EXPECT_EQ(Shown(window, "txtWritten"),
               u"Checks 1001 and 1002 are written: $2,225.50.  You can close this window.");
+    EXPECT_EQ(Told, u"2 checks written: $2,225.50");
     EXPECT_TRUE(Find(*open(), "btnOK").isEnabled()); // the next run has a window of its own
 }
 

@@ -314,6 +314,12 @@ TEST_F(ARReportsTest, TheNewestInvoiceIsProposedAndANumberThatIsNotThereSelectsN
                   Press(Qt::Key_Return);
               }),
               u"998-2000");
+    WhenOpens<frmARCustomerJobSelect>([](auto&) { // the next print isn't for those before
+        Type("2000");
+        Press(Qt::Key_Return);
+    });
+    Click(window, "btnInvoice");
+    EXPECT_EQ(Find<RangeButton>(window, "btnInvoice").List(), u"2000");
     Find<RangeButton>(window, "btnCustomer").SetList(QStringLiteral("12"));
     EXPECT_EQ(choose([](QWidget&) { Press(Qt::Key_Return); }), u"2001");
     Click(window, "btnPrint");

@@ -368,6 +368,7 @@ TEST_F(GLWindowsTest, ThePeriodIsClosedOnceItsResultIsPosted) {
     Picture(window, "period-end");
     User.Expect("Currently open month has been changed to October, 2010");
     Click(window, "btnOK");
+    EXPECT_EQ(Told, u"September, 2010 is closed.");
     EXPECT_EQ(Balance(30100), 0_usd);
     EXPECT_EQ(Balance(30100, 1), 300_usd);
     EXPECT_EQ(clsLock().RecordCount(), 0);
