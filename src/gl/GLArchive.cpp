@@ -27,6 +27,17 @@ bool PlaceTemplate() {
     return true;
 }
 
+bool IsNewer(const QString& archive) {
+    Database file(archive, Database::ReadOnly);
+    const int number = LayoutNumber(file);
+    try {
+        ArchiveLayout().RefuseNewer(file, number);
+        return false;
+    } catch (const DatabaseError&) {
+        return true;
+    }
+}
+
 void PrepareArchive(const QString& path) {
     if (!QFileInfo(ArchiveFolder()).isDir())
         throw DatabaseError(0, QStringLiteral("The folder %1 cannot be reached.")
@@ -34,7 +45,11 @@ void PrepareArchive(const QString& path) {
     if (!QFileInfo::exists(FindFile(path))) {
         if (!PlaceTemplate())
             throw DatabaseError(0, QStringLiteral("The template %1 is missing.").arg(TemplateName));
-        CopyWhole(FindFile(ArchiveFolder() + u'/' + TemplateName), path);
+        // The folder's template may be from a newer program, with which others work in another company.
+        const QString own = FindFile(ProgramFolder() + u'/' + TemplateName);
+        QString original = FindFile(ArchiveFolder() + u'/' + TemplateName);
+        if (QFileInfo::exists(own) && IsNewer(original)) original = own;
+        CopyWhole(original, path);
     }
     Database archive(path);
     CheckArchiveVersion(archive);

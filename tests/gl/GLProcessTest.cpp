@@ -130,7 +130,12 @@ TEST_F(GLProcessTest, AnArchiveIsMadeFromATemplateOrNotAtAll) {
     }
     EXPECT_TRUE(QDir(Folder.filePath(QStringLiteral("archive"))).isEmpty());
     EXPECT_TRUE(OpenMonthArchive().IsOpen());
-    EXPECT_TRUE(QFile::exists(Folder.filePath(QStringLiteral("archive/Sep10-1.mdb"))));
+    const QString month = Folder.filePath(QStringLiteral("archive/Sep10-1.mdb"));
+    EXPECT_TRUE(QFile::remove(month));
+    Database(Folder.filePath(QStringLiteral("archive/TWArch.MDB"))) // a newer program has made it
+        .Execute(QStringLiteral("UPDATE \"%1\" SET \"%2\" = 1000").arg(LayoutTable, LayoutColumn));
+    EXPECT_TRUE(OpenMonthArchive().IsOpen());
+    EXPECT_TRUE(QFile::exists(month));
     qputenv("TW_PROGRAM_FOLDER", program);
 }
 
