@@ -10,6 +10,8 @@
 class OwnComputer : public testing::EmptyTestEventListener {
 public:
     OwnComputer() {
+        // Without one the tester's own books would be removed.
+        if (!home.isValid()) qFatal("There is no temporary folder.");
         qputenv("XDG_CONFIG_HOME", home.filePath(QStringLiteral("config")).toUtf8());
         qputenv("XDG_DATA_HOME", home.filePath(QStringLiteral("data")).toUtf8());
     }

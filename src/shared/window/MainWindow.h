@@ -13,8 +13,8 @@ class QMdiArea;
 // The main window has checked the user's access before, and done what else the item requires: override,
 // backup, lock (src/shell/windows/Menus.cpp). The lock passes to the window that the work opens. A condition
 // is asked before all that but the access; it says itself what is missing. An item without a command is
-// disabled.
-class Command { // as long as it lives
+// disabled. A command holds as long as it lives; then the item has its former one again, as after a test.
+class Command {
 public:
     Command(const char* menuItem, std::function<void()> work) : Command(menuItem, {}, std::move(work)) {}
     Command(const char* menuItem, std::function<bool()> condition, std::function<void()> work);
