@@ -157,12 +157,12 @@ void StateTax(clsPREmployee& employee, const clsPRHistory& run, clsPRTimeCardHea
 
 QStringList StatesWithoutTaxInformation(int process) {
     QStringList states;
-    for (const Values& row : CompanyDatabase().Query(
-             QStringLiteral(
-                 R"(SELECT DISTINCT "Working state" FROM "PR Employees" )"
-                 R"(WHERE Employee IN (SELECT Employee FROM "PR Time card header" WHERE Process = ?) )"
-                 R"(AND "Working state" NOT IN (SELECT State FROM "PR State Tax") ORDER BY 1)"),
-             {process}))
-        states << row[0].ToText();
+    clsPRStateTax tax;
+    const QString ofRun =
+        QStringLiteral(R"(SELECT DISTINCT "Working state" FROM "PR Employees" WHERE Employee IN )"
+                       R"((SELECT Employee FROM "PR Time card header" WHERE Process = ?) ORDER BY 1)");
+    for (const Values& row : CompanyDatabase().Query(ofRun, {process}))
+        if (const QString state = row[0].ToText(); !tax.Read("=", state) || tax.LacksCutoff())
+            states << state;
     return states;
 }

@@ -36,7 +36,7 @@ void FederalTax(clsPREmployee& employee, clsPRTimeCardHeader& card, clsPRTax& ta
 void StateTax(clsPREmployee& employee, const clsPRHistory& run, clsPRTimeCardHeader& card, clsPRTax& tax,
               Money& netPay, const EarlierWages& earlier);
 
-// Where employees paid by this run work although no rates are entered: there they have no unemployment tax.
+// Where employees paid by this run work although no rates are entered, or one without its cutoff: there it isn't taken.
 QStringList StatesWithoutTaxInformation(int process);
 
 // Takes the amount, rounded to cents, from the net pay that is left, and lowers it to that. A negative one

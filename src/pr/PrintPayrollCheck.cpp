@@ -29,9 +29,10 @@ public:
         const auto list = [&] {
             if (listed.contains(detail.BookMark())) return;
             listed.insert(detail.BookMark());
-            if (const Money amount = detail.TotalAmount();
-                amount && item.ReadTaken(detail) && item.Func() != u"EC")
-                payItems.append({item.Name(), item.Func() == u"MD" ? -amount : amount});
+            const Money amount = detail.TotalAmount();
+            if (!amount || !item.ReadTaken(detail) || item.Func() == u"EC") return;
+            if (amount < Money() && item.IsPostedWithTax()) return; // a credit, which has lowered that tax
+            payItems.append({item.Name(), item.Func() == u"MD" ? -amount : amount});
         };
         clsPRDeductionAssignment assignments(card.DataFile());
         for (const clsPRDeductionAssignment& assigned : Each(assignments, "PrimaryKey", card.Employee()))

@@ -35,6 +35,10 @@ public:
         Record::AddNew();
         SUT401k = SDI401k = true;
     }
+    bool LacksCutoff() const { // of a rate, whose tax isn't taken then
+        return (SUTEmployeeRate() && !SUTEmployeeCutoff()) || (SUTEmployerRate() && !SUTEmployerCutoff()) ||
+               (SDIEmployeeRate() && !SDIEmployeeCutoff()) || (SDIEmployerRate() && !SDIEmployerCutoff());
+    }
 
 protected:
     void Describe(TableLayout& layout) const override { layout.PrimaryKey({"State"}); }

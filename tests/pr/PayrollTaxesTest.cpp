@@ -104,10 +104,11 @@ TEST_F(PayrollTaxesTest, ChecksOfJanuary2027) {
         int Exemptions, Wages;
         Money FederalTax, StateTax;
     } checks[] = {
-        {"CA", "S", 1, "S", 0, 1000, 76.77_usd, 23.12_usd},
-        {"CO", "H", 0, "S", 2, 1500, 118.41_usd, 53.73_usd},
-        {"IL", "ALL", 2, "M", 0, 2000, 153.54_usd, 93.43_usd},
-        {"MO", "M1", 0, "M", 0, 1000, 36.15_usd, 14_usd},
+        {"CA", "S", 1, "S", 2, 1000, 76.77_usd, 23.12_usd},
+        {"CO", "H", 0, "S", 4, 1500, 118.41_usd, 53.73_usd},
+        {"IL", "ALL", 2, "M", 3, 2000, 153.54_usd, 93.43_usd},
+        {"MO", "M1", 0, "M", 3, 1000, 36.15_usd, 14_usd},
+        {"TX", "", 0, "S", 1, 1000, 86.69_usd, 0_usd}, // a W-4 from before 2020
     };
     for (const auto& check : checks) {
         Employee.FederalMaritalStatus = check.Federal;

@@ -220,10 +220,11 @@ void frmPRCalculate::ShowCalculated() {
     ShowWaiting();
     GrowToFit(*this);
     if (const QStringList states = StatesWithoutTaxInformation(PRHistory.Process()); !states.isEmpty())
-        Message(
-            QStringLiteral("There is no State Tax Information for %1, so no unemployment tax was calculated "
-                           "there.\nEnter it in the menu Payroll under \"State Tax\" and calculate again.")
-                .arg(states.join(QStringLiteral(", "))));
+        Message(QStringLiteral(
+                    "There is no State Tax Information for %1, or a rate without its cutoff, so that tax "
+                    "was not calculated there.\nEnter it in the menu Payroll under \"State Tax\" and "
+                    "calculate again.")
+                    .arg(states.join(QStringLiteral(", "))));
     clsReport report;
     InitReport(report, QStringLiteral("prcalc.rpt"));
     report.Formulas(

@@ -6,6 +6,7 @@
 #include "pr/clsPRStateTax.h"
 #include "pr/clsPRTimeCardHeader.h"
 #include "shared/clsControlInfo.h"
+#include "shared/window/Follow.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/OwnedGridRows.h"
 #include "shared/window/PickList.h"
@@ -141,7 +142,18 @@ void frmPREmployee::MakeTaxes() {
     for (const QString& code : FederalStatuses) statuses << NameOfStatus(code);
     FederalStatus = &federal.Choice("cmbFederalStatus", QStringLiteral("Federal status"), statuses);
     BindCode(*FederalStatus, Employee.FederalMaritalStatus, FederalStatuses, statuses);
-    federal.Number("fldFederalExemptions", QStringLiteral("Federal exemptions"), &Employee.FederalExemptions);
+    Entry& exemptions =
+        federal
+            .Number("fldFederalExemptions", QStringLiteral("Federal exemptions"), &Employee.FederalExemptions)
+            .Hint("What a W-4 from before 2020 says.  A later one counts as 2, for the married as 3");
+    // For a W-4 of 2020 or later, which names none, the IRS takes 8,600 off the yearly wages, or 12,900 of the married,
+    // and 4,300 for each exemption of an older one.
+    FederalStatus->Corrected([this, &exemptions](const QString& former) {
+        const auto of = [](const QString& status) {
+            return status == NameOfStatus("M") ? QStringLiteral("3") : QStringLiteral("2");
+        };
+        Follow(exemptions, of(former), of(FederalStatus->Text()));
+    });
 
     Form& pay = TaxPage.Beside().Frame(QStringLiteral("Paid"));
     const QStringList types{QStringLiteral("Hourly"), QStringLiteral("Salaried"), QStringLiteral("Inactive")};
@@ -320,6 +332,7 @@ bool frmPREmployee::OpenEntry() {
         Employee.EmployeeType = "H";
         Employee.Sex = "M";
         Employee.FederalMaritalStatus = "S";
+        Employee.FederalExemptions = 2;
         Employee.EthnicGroup = "0";
         Employee.Rehire = true;
         ShowFields();

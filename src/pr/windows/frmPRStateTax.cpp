@@ -53,13 +53,16 @@ bool frmPRStateTax::IsAccountValid(Entry& account, const QString& whenMissing) {
 }
 
 bool frmPRStateTax::IsValid(Shared& tax, const Texts& texts, Entry& firstRate) {
-    if (tax.ID.IsBlank()) return true;
-    if (!IsAccountValid(tax.Account, texts.NoAccount)) return false;
+    const bool hasID = !tax.ID.IsBlank();
+    if (hasID && !IsAccountValid(tax.Account, texts.NoAccount)) return false;
+    const QString noPair = texts.NoPair + QStringLiteral("\nThe cutoff is the yearly wages up to which it is due.  "
+                                                         "Where that is all wages, enter 9,999,999.");
     for (const auto& [rate, cutoff] : {std::pair(&tax.EmployeeRate, &tax.EmployeeCutoff),
-                                       std::pair(&tax.EmployerRate, &tax.EmployerCutoff)})
-        if ((rate->Decimal() == 0) != cutoff->Amount().IsZero())
-            return Refuse(texts.NoPair, rate->Decimal() == 0 ? *rate : *cutoff);
-    return tax.EmployeeRate.Decimal() != 0 || tax.EmployerRate.Decimal() != 0 ||
+                                       std::pair(&tax.EmployerRate, &tax.EmployerCutoff)}) {
+        if (rate->Decimal() != 0 && cutoff->Amount().IsZero()) return Refuse(noPair, *cutoff);
+        if (rate->Decimal() == 0 && !cutoff->Amount().IsZero() && hasID) return Refuse(noPair, *rate);
+    }
+    return !hasID || tax.EmployeeRate.Decimal() != 0 || tax.EmployerRate.Decimal() != 0 ||
            Refuse(texts.NoRate, firstRate);
 }
 

@@ -73,7 +73,7 @@ TEST_F(CalculateWindowTest, AClerkCalculatesTheWeek) {
     User.Expect(
         "Unemployment tax of TX: no account\n\nPlease enter them in the menu Payroll under \"State Tax\".");
     Click(window, "btnCalculate");
-    CompanyDatabase().Execute(QStringLiteral(R"(DELETE FROM "PR State Tax")"));
+    CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "PR State Tax" SET "SUT Employer cutoff" = 0)"));
     Picture(window, "calculate");
     EXPECT_FALSE(Find(window, "txtWaiting").isVisible());
     User.Expect("There is no State Tax Information for TX");

@@ -109,6 +109,25 @@ TEST_F(EmployeeWindow, ANewEmployeeIsEnteredWithTheKeysAlone) {
     EXPECT_EQ(bob.AdditionalExemptions(), 1);
 }
 
+TEST_F(EmployeeWindow, ExemptionsFollowTheFederalStatusUntilTheyAreTyped) {
+    auto& window = OpenWindow<frmPREmployee>();
+    ASSERT_TRUE(window.OpenKey({"13"}));
+    window.Body().Tabs()->setCurrentIndex(2);
+    Settle();
+    const struct {
+        const char *Status, *Proposed, *Typed;
+    } cases[] = {{"Married", "3", ""}, {"Single", "2", "1"}, {"Married", "1", ""}};
+    for (const auto& [status, proposed, typed] : cases) {
+        Click(window, "cmbFederalStatus");
+        Press(Qt::Key_Escape); // its list
+        Type(QString::fromLatin1(status));
+        Press(Qt::Key_Tab);
+        EXPECT_EQ(Shown(window, "fldFederalExemptions").toLatin1(), proposed) << status;
+        Type(QString::fromLatin1(typed));
+        Press(Qt::Key_Tab);
+    }
+}
+
 TEST_F(EmployeeWindow, AChangeKeepsWhatTheWindowDoesNotShow) {
     AddCard(1, 0, {});
     AddCard(5, 900, 800_usd);

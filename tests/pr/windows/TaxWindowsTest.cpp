@@ -56,6 +56,21 @@ TEST_F(TaxWindowsTest, StateTaxIsCheckedAndKept) {
     EXPECT_FALSE(stored.Tax401k());
 }
 
+TEST_F(TaxWindowsTest, ARateNeedsItsCutoffAlsoWithoutAnID) {
+    auto& window = OpenWindow<frmPRStateTax>();
+    ASSERT_TRUE(window.OpenKey({QStringLiteral("CA")}));
+    TypeIn(window, "fldSUTEmployerCutoff", "7000"); // its rate comes by mail
+    TypeIn(window, "fldSDIEmployeeRate", "1.3");
+    User.Expect("Where that is all wages, enter 9,999,999.");
+    Click(window, "btnSave");
+    EXPECT_EQ(Focus()->objectName(), "fldSDIEmployeeCutoff");
+    Type("9,999,999");
+    Click(window, "btnSave");
+    clsPRStateTax stored;
+    ASSERT_TRUE(stored.Read("=", "CA"));
+    EXPECT_EQ(stored.SDIEmployeeCutoff(), 9999999_usd);
+}
+
 TEST_F(TaxWindowsTest, AStateThatAColleagueHasJustEnteredIsOpenedAnew) {
     auto& window = OpenWindow<frmPRStateTax>();
     TypeIn(window, "fldState", "OH");
