@@ -320,7 +320,14 @@ private:
                                                         QStringLiteral(".pdf"),
                                                     QStringLiteral("PDF files (*.pdf)"));
         if (path.isEmpty()) return;
-        if (QFileInfo(path).suffix().isEmpty()) path += QStringLiteral(".pdf");
+        if (const QString ending = QStringLiteral(".pdf"); !path.endsWith(ending, Qt::CaseInsensitive)) {
+            path += ending; // the dialog has asked for the name without it
+            if (QFileInfo::exists(path) &&
+                !AskCarefully(
+                    QStringLiteral("%1 already exists.\nReplace it?").arg(QDir::toNativeSeparators(path)),
+                    windowTitle()))
+                return;
+        }
         if (QString reason; !SaveReportAsPdf(*report, path, &reason))
             AppMsgBox(NotSaved + reason, ExclamationIcon, windowTitle());
     }
