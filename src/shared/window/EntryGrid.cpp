@@ -181,7 +181,7 @@ void EntryGrid::StartEdit(const QKeyEvent* typed, bool replace) {
     editor->setMaxLength(cell.rules.Size > 0 ? cell.rules.Longest() : 32767);
     editor->Use(&cell.rules);
     editor->setAlignment((cell.right ? Qt::AlignRight : Qt::AlignLeft) | Qt::AlignVCenter);
-    editor->setText(replace ? accepted : cellBefore);
+    editor->setText(replace ? accepted : CellText(column));
     updateEditorGeometries();
     editor->show();
     editor->setFocus(Qt::OtherFocusReason);
@@ -220,7 +220,8 @@ bool EntryGrid::FinishCell() {
         const bool isBlank = editor->text().trimmed().isEmpty();
         const QString text =
             cell.rules.Formed(isBlank && cell.rules.IfBlank ? cell.rules.IfBlank() : editor->text());
-        const bool changed = pending && (text != cellBefore || editor->isModified());
+        const bool changed =
+            pending && (text != cellBefore || text != CellText(column) || editor->isModified());
         if (!changed) {
             EndEdit();
             return true;

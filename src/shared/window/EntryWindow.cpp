@@ -72,8 +72,16 @@ void EntryWindow::EnableKey(bool enabled) {
 // A click on a field that is not enabled yet opens the entry, as Tab does.
 void EntryWindow::mousePressEvent(QMouseEvent* event) {
     Window::mousePressEvent(event);
-    if (open || !FinishField() || !open) return;
+    if (open || !FinishField()) return;
     QWidget* clicked = childAt(event->pos());
+    const bool isGrey = clicked && !clicked->isEnabled();
+    for (Entry* key : Keys()) // what the key still lacks is proposed there, or to be typed
+        if (!open && isGrey && key->IsBlank() && !FirstKey()->IsBlank()) {
+            Act([key] { key->Focus(); });
+            if (!FinishField()) return;
+            if (!open && key->IsBlank()) return FirstKey()->Focus(); // what is typed next is no key
+        }
+    if (!open) return;
     if (clicked && clicked->isEnabled() && clicked->focusPolicy() != Qt::NoFocus)
         clicked->setFocus(Qt::MouseFocusReason);
 }

@@ -225,6 +225,15 @@ void EntryGrid::mousePressEvent(QMouseEvent* event) {
     const QModelIndex index = indexAt(event->pos());
     if (!window->Settle() || !index.isValid() || event->button() != Qt::LeftButton) return;
     clickedInto = false;
+    const ReadLock together(CompanyDatabase());
+    if (!FinishCell()) return;
+    // What the cells in between propose comes into a new row as it does on the way by keyboard, but no amounts.
+    const bool isTyped = pending && before.Id == 0 && index.row() == CurrentRow();
+    for (int passed = Stop(CurrentColumn(), 1); isTyped && passed >= 0 && passed < index.column();
+         passed = Stop(passed, 1)) {
+        const GridColumn& cell = *columns[size_t(passed)];
+        if (cell.defaultText && !cell.rules.Amount && !Move(index.row(), passed)) return;
+    }
     Move(index.row(), index.column(), true);
 }
 

@@ -302,6 +302,7 @@ void TypingEdit::Complete() {
 void TypingEdit::mouseDoubleClickEvent(QMouseEvent* event) {
     if (rules && rules->Pick && Offer && !isReadOnly()) return Offer();
     pressed = cursorPositionAt(event->position().toPoint());
+    clickedAt = 0;
     QLineEdit::mouseDoubleClickEvent(event);
     // A "word" of $1,250.55 is the 1 alone, one of 37-0000175 the 37, and typing over it would leave the rest.
     static const QRegularExpression letter(QStringLiteral("\\pL"));
@@ -328,6 +329,7 @@ void TypingEdit::focusInEvent(QFocusEvent* event) {
 // where one was, and with a text that is half typed also after a look at another program.
 void TypingEdit::focusOutEvent(QFocusEvent* event) {
     isPressed = false;
+    clickedAt = 0;
     selected = {text(), selectionStart(), int(selectedText().size())};
     const QWidget* modal = QApplication::activeModalWidget();
     const bool goesOn = event->reason() == Qt::ActiveWindowFocusReason &&
@@ -338,6 +340,12 @@ void TypingEdit::focusOutEvent(QFocusEvent* event) {
 
 void TypingEdit::mousePressEvent(QMouseEvent* event) {
     isPressed = true;
+    // Two clicks at one place, too slow for a double one, mean the whole value too. The third sets the cursor.
+    const bool isLate = selectedText() == text() && event->timestamp() - clickedAt < 1000 &&
+                        (event->position() - clicked).manhattanLength() < QApplication::startDragDistance();
+    if (isLate) ClickSelects = true;
+    clickedAt = isLate ? 0 : event->timestamp();
+    clicked = event->position();
     pressed = event->modifiers() & Qt::ShiftModifier ? -1 : cursorPositionAt(event->position().toPoint());
     QLineEdit::mousePressEvent(event);
 }

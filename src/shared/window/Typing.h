@@ -12,7 +12,8 @@ template <class... Types> class FieldOf {
 public:
     FieldOf(std::nullptr_t = nullptr) {}
     template <class Kind>
-    requires(std::derived_from<Kind, Field<Types>> || ...) FieldOf(Kind* field) : field(field) {}
+        requires(std::derived_from<Kind, Field<Types>> || ...)
+    FieldOf(Kind* field) : field(field) {}
     operator FieldBase*() const { return field; }
     FieldBase* operator->() const { return field; }
 
@@ -215,6 +216,8 @@ private:
     bool clickedInto = false; // the words in it
     bool isPressed = false;   // by a mouse, since it has the focus
     int pressed = -1;         // where a click has begun, until it selects a part
+    quint64 clickedAt = 0;    // when the last click was, and where
+    QPointF clicked;
     bool isCompleted = false; // by the last letter
     QString word;             // typed where one letter is taken
     struct {

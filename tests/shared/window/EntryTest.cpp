@@ -520,6 +520,33 @@ TEST_F(WindowTest, WhoGoesOnWithEnterPressesNoButtonAmongTheFieldsOfAnEntryOrBet
     EXPECT_EQ(choice.Printed, 1);
 }
 
+// Some desktops let Enter open a list and press a button, and a frame keeps it.
+TEST_F(WindowTest, EnterGoesOnWhateverTheDesktopMakesOfIt) {
+    class Desktop : public QObject {
+    public:
+        bool eventFilter(QObject*, QEvent* event) override { return event->type() == QEvent::KeyPress; }
+    };
+    class frmTaxes : public Window {
+    public:
+        frmTaxes() : Window(QStringLiteral("Taxes")) {}
+        Form& Federal = Body().Frame(QStringLiteral("Federal"));
+        Entry& Status = Federal.Choice("cmbStatus", "Status", {"Single", "Married"});
+        Entry& Exemptions = Federal.Text("fldExemptions", "Exemptions");
+        Entry& Varies = Federal.CheckBox("chkVaries", "Varies");
+        Entry& Note = Body().Text("fldNote", "Note");
+    };
+    Session().EnterMovesBetweenFields = true;
+    frmTaxes& window = OpenWindow<frmTaxes>();
+    Settle();
+    Desktop desktop;
+    for (QWidget* widget : {window.Federal.parentWidget(), window.Status.Widget(), window.Varies.Widget()})
+        widget->installEventFilter(&desktop);
+    for (Entry* entry : {&window.Status, &window.Exemptions, &window.Varies, &window.Note}) {
+        EXPECT_EQ(Focus(), entry->Widget());
+        Press(Qt::Key_Return);
+    }
+}
+
 TEST_F(WindowTest, AFieldThatIsEnabledLaterHasItsPlaceInTheOrder) {
     class frmChecks : public Window {
     public:
@@ -603,6 +630,41 @@ TEST_F(WindowTest, AClickSelectsTheVeryCellAndFillsInNoOther) {
     window.Name.Focus();
     click(window.Note);
     EXPECT_EQ(GridRow(window.Rows, 0), u"Hinge|$2.00|As quoted");
+}
+
+TEST_F(WindowTest, AClickInANewRowLeadsThroughWhatIsProposedButForAmounts) {
+    class frmCosts : public Window {
+    public:
+        frmCosts() : Window(QStringLiteral("Costs")) { Rows.SetRows({}); }
+        EntryGrid& Rows = Body().Grid("lstRows", 3);
+        GridColumn& Job = Rows.Text("Job");
+        GridColumn& Class = Rows.Text("Class").Default([] { return QStringLiteral("M"); });
+        GridColumn& Account = Rows.Text("Account").Default([] { return QStringLiteral("5000"); });
+        GridColumn& Amount = Rows.Amount("Amount").Default([] { return QStringLiteral("$9.00"); });
+        GridColumn& Note = Rows.Text("Note");
+    };
+    frmCosts& window = OpenWindow<frmCosts>();
+    Settle();
+    const auto click = [&window](const GridColumn& column) {
+        const QModelIndex cell = window.Rows.model()->index(0, column.Index());
+        QTest::mouseClick(window.Rows.viewport(), Qt::LeftButton, {}, window.Rows.visualRect(cell).center());
+        Settle();
+    };
+    click(window.Note); // in an empty row
+    click(window.Job);
+    EXPECT_EQ(GridRow(window.Rows, 0), u"||||");
+    Type("7");
+    click(window.Note);
+    EXPECT_EQ(GridRow(window.Rows, 0), u"7|M|5000||");
+    click(window.Account);
+    Press(Qt::Key_Delete);
+    click(window.Note);
+    EXPECT_EQ(GridRow(window.Rows, 0), u"7|M|||");
+    click(window.Account); // proposed again, and looked at
+    Press(Qt::Key_F2);
+    EXPECT_EQ(Shown(window, "cell"), u"5000");
+    click(window.Note);
+    EXPECT_EQ(GridRow(window.Rows, 0), u"7|M|5000||");
 }
 
 TEST_F(WindowTest, AClickThatSlipsOverTheEdgeOfARowStaysInIt) {

@@ -508,6 +508,41 @@ TEST_F(TypingTest, AClickThatSlipsSelectsAllAndALongerWayWhatItPasses) {
     }
 }
 
+TEST_F(TypingTest, TwoSlowClicksAtOnePlaceMeanAllOfAValueAndAnyOtherSetsTheCursor) {
+    window->OpenKey({QStringLiteral("5")});
+    QWidget& account = *window->Account.Widget();
+    const int letter = account.fontMetrics().horizontalAdvance(u'0');
+    const QPoint here(letter * 2 + 6, 8), there(letter * 5 + 6, 8);
+    const struct {
+        QList<QPoint> Clicks;
+        int Pause; // before the last one
+        const char* Text;
+    } cases[] = {{{here}, 0, "3"},
+                 {{here, here}, 0, "3"},
+                 {{here, here, here}, 0, "183640"},
+                 {{here, there}, 0, "186403"},
+                 {{here, here}, 1000, "183640"}};
+    for (const auto& [clicks, pause, text] : cases) {
+        window->Vendor.Focus();
+        window->Account.SetText(QStringLiteral("18640"));
+        for (qsizetype i = 0; i < clicks.size(); ++i) { // half a second apart
+            if (i == clicks.size() - 1) QTest::lastMouseTimestamp += pause;
+            QTest::mouseClick(&account, Qt::LeftButton, {}, clicks[i]);
+        }
+        Type("3");
+        EXPECT_EQ(window->Account.Text().toLatin1(), text) << clicks.size() << " clicks, pause " << pause;
+    }
+    window->Vendor.Focus();
+    window->Account.SetText(QStringLiteral("18640"));
+    QTest::mouseClick(&account, Qt::LeftButton, {}, here);
+    Slip(account, here, here, true);
+    QTest::qWait(QApplication::doubleClickInterval() + 50);
+    QTest::lastMouseTimestamp -= 500; // all three within a second
+    QTest::mouseClick(&account, Qt::LeftButton, {}, here);
+    Type("3");
+    EXPECT_EQ(window->Account.Text().toLatin1(), "183640");
+}
+
 TEST_F(TypingTest, AClickThatOpensAnEntrySelectsAllOfAValueThoughTheHandMoves) {
     Stored.AddNew();
     Stored.Number = QStringLiteral("5");
