@@ -1,10 +1,12 @@
 #include "shared/window/Dialogs.h"
 
+#include "shared/window/Colors.h"
 #include "shared/window/LineIcon.h"
 #include "shared/window/MainWindow.h"
 #include <QAbstractEventDispatcher>
 #include <QDeadlineTimer>
 #include <QElapsedTimer>
+#include <QGroupBox>
 #include <QLabel>
 #include <QMdiSubWindow>
 #include <QMessageBox>
@@ -184,11 +186,17 @@ static QWidget* WindowOf(QObject* widget) {
     return at;
 }
 
-// Some desktops let Enter press every button and tick every box. In a Window that is said by the window.
+// Some desktops let Enter press every button, tick every box, open every list, and end at the frame around a field. In a
+// Window that is said by the window, and in other dialogs the frames let it through.
 static bool IsForWindow(QObject* receiver, const QEvent* event) {
-    if (event->type() != QEvent::KeyPress || !qobject_cast<QAbstractButton*>(receiver)) return false;
+    if (event->type() != QEvent::KeyPress) return false;
     const int key = static_cast<const QKeyEvent*>(event)->key();
-    return (key == Qt::Key_Return || key == Qt::Key_Enter) && dynamic_cast<Window*>(WindowOf(receiver));
+    if (key != Qt::Key_Return && key != Qt::Key_Enter) return false;
+    const bool isFrame = qobject_cast<QGroupBox*>(receiver);
+    if (!isFrame && !qobject_cast<QAbstractButton*>(receiver) && !qobject_cast<QComboBox*>(receiver))
+        return false;
+    const QWidget* window = WindowOf(receiver);
+    return dynamic_cast<const Window*>(window) || (isFrame && qobject_cast<const QDialog*>(window));
 }
 
 // The second click of a double click isn't meant for what the first one has opened or uncovered, such as the next question
@@ -262,10 +270,20 @@ static bool IsTakenByDate(QObject* receiver, const QEvent* event) {
 
 namespace {
 
-// A maximized window keeps its title bar: in the menu bar its buttons would take the room of menus.
 class Look : public QProxyStyle {
 public:
+    using QProxyStyle::polish;
     using QProxyStyle::QProxyStyle;
+    // As some desktops color them, open fields are as grey as locked ones.
+    void polish(QPalette& colors) override {
+        QProxyStyle::polish(colors);
+        const QColor field = colors.color(QPalette::Base);
+        if (std::abs(field.lightness() - colors.color(QPalette::Window).lightness()) >= 6) return;
+        const QColor around = Mixed(field, colors.color(QPalette::Text), 0.08);
+        for (QPalette::ColorRole role : {QPalette::Window, QPalette::Button}) colors.setColor(role, around);
+        colors.setColor(QPalette::Disabled, QPalette::Base, around);
+    }
+    // A maximized window keeps its title bar: in the menu bar its buttons would take the room of menus.
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                   QStyleHintReturn* more) const override {
         return hint == SH_Workspace_FillSpaceOnMaximize
@@ -279,6 +297,7 @@ public:
 Application::Application(int& argumentCount, char** arguments) : QApplication(argumentCount, arguments) {
     const QString name = style()->name(); // the desktop's; Breeze has too little room for the windows
     setStyle(new Look(name == u"breeze" ? QStringLiteral("fusion") : name));
+    installEventFilter(this);
     // Others can save whenever the program waits for its user, be it in a message, a dialog or a list.
     connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, this,
             &ReadLock::EndAll);
@@ -295,10 +314,16 @@ bool Application::notify(QObject* receiver, QEvent* event) {
     if (auto* tip = event->type() == QEvent::Polish ? qobject_cast<QLabel*>(receiver) : nullptr;
         tip && tip->windowType() == Qt::ToolTip)
         tip->setTextFormat(Qt::PlainText);
-    if (IsForWindow(receiver, event)) receiver = receiver->parent();
     bool taken = true;
     SayErrors([&] { taken = QApplication::notify(receiver, event); });
     return taken;
+}
+
+// Sees a key also on its way from a field to the window.
+bool Application::eventFilter(QObject* receiver, QEvent* event) {
+    if (!IsForWindow(receiver, event)) return false;
+    event->ignore();
+    return true;
 }
 
 Dialogs::Dialogs() {

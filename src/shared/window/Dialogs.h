@@ -10,6 +10,9 @@ class Application : public QApplication {
 public:
     Application(int& argumentCount, char** arguments);
     bool notify(QObject* receiver, QEvent* event) override;
+
+protected:
+    bool eventFilter(QObject* receiver, QEvent* event) override;
 };
 
 // Shows the messages of the books in message boxes and their progress in a window that appears when the work
