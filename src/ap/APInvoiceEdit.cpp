@@ -219,8 +219,9 @@ QString APInvoiceEdit::StateWarning() const {
     if (state == WaitingDeletion)
         return QStringLiteral("This invoice will be deleted during the next Process.");
     // Vendors who begin their numbers anew have others of that number, which are no change of it.
-    if (state == Processed && Invoice.Paid())
-        return QStringLiteral("This invoice is paid.  For a different one, enter a new number.");
+    if (state == Processed)
+        return QStringLiteral("This invoice is %1.  For a different one, enter a new number.")
+            .arg(Invoice.Paid() ? QStringLiteral("paid") : QStringLiteral("processed"));
     return {};
 }
 
@@ -743,6 +744,22 @@ static bool MayTakeBackDeletion(int flags) {
     return Confirm(QStringLiteral("Cancel the Delete of this invoice?"), QuestionIcon | flags, DeleteTitle);
 }
 
+// Vendors who number their bills anew for each job send others of a number that is on file.
+bool APInvoiceEdit::MayReplace() const {
+    clsAPInvoice onFile;
+    if (!onFile.Read("=", Invoice.Vendor(), Invoice.Invoice(), clsAPInvoice::Pending) &&
+        !onFile.Read("=", Invoice.Vendor(), Invoice.Invoice(), clsAPInvoice::Processed))
+        return true;
+    const Money amount = onFile.Gross().Abs(), typed = Invoice.Gross().Abs();
+    return onFile.InvoiceDate() == Invoice.InvoiceDate() || amount == typed ||
+           AskCarefully(QStringLiteral("Invoice %1 is on file, of %2 for %3.  Change it to %4 and %5?\n\nFor "
+                                       "a different invoice, answer No, cancel this entry, and enter it under "
+                                       "a new number.")
+                            .arg(Invoice.Invoice().trimmed(), DateText(onFile.InvoiceDate()), amount.ToText(),
+                                 DateText(Invoice.InvoiceDate()), typed.ToText()),
+                        Title);
+}
+
 bool APInvoiceEdit::Save() {
     if (!open) return false;
     FollowSign();
@@ -759,7 +776,7 @@ bool APInvoiceEdit::Save() {
     Outcome = state == WaitingDeletion
                   ? QStringLiteral("The delete was cancelled; the invoice stays as you saved it.")
                   : QStringLiteral("Last AP Invoice entry saved.");
-    if (!Validate()) return false;
+    if (!Validate() || !MayReplace()) return false;
     const bool saved = RunInTransaction(CompanyDatabase(), Title, [&] {
         RequireUnchanged();
         if (!SaveLeavesChecks()) throw Abandoned{}; // others may have changed what else they pay

@@ -393,7 +393,8 @@ void frmAPCheck::Process() {
 
 void frmAPCheck::Finish(const APCheckRun& run) {
     finished = true;
-    for (QPushButton* button : findChildren<QPushButton*>()) button->setEnabled(false);
+    for (QPushButton* button : findChildren<QPushButton*>()) button->setEnabled(button == btnCancel);
+    btnCancel->setText(QStringLiteral("Close"));
     const QString numbers = run.Checks.size() == 2
                                 ? QStringLiteral("%1 and %2").arg(run.Checks[0]).arg(run.Checks[1])
                                 : NumbersText(run.Checks);
@@ -416,9 +417,6 @@ void frmAPCheck::Finish(const APCheckRun& run) {
             if (dynamic_cast<frmAPPrintChecks*>(window)) window->Close();
         OpenWindow<frmAPPrintChecks>(run.Checks);
     }
-    // All buttons are disabled now.
-    connect(new QShortcut(Qt::Key_Escape, this, nullptr, nullptr, Qt::WidgetWithChildrenShortcut),
-            &QShortcut::activated, this, &frmAPCheck::Close);
 }
 
 static const Command checks(

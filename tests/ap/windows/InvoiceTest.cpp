@@ -142,6 +142,38 @@ TEST_F(InvoiceTest, AVendorThatAColleagueHasDeletedCanBeAddedAgain) {
     EXPECT_TRUE(Stored(invoice));
 }
 
+TEST_F(InvoiceTest, AnotherBillUnderTheSameNumberReplacesNoneWithoutAQuestion) {
+    const auto enter = [this](const char* date, const char* amount) {
+        TypeIn(*Window, "fldInvoiceDate", date);
+        TypeIn(*Window, "fldAmount", amount);
+        Press(Qt::Key_Tab);
+        auto& lines = Find<EntryGrid>(*Window, "gridAP");
+        lines.GoTo(*lines.FindColumn("Amount"), 0);
+        Keys({amount});
+        PressAlt(Qt::Key_S);
+        clsAPInvoice stored;
+        EXPECT_TRUE(Stored(stored, "1"));
+        return stored.Gross();
+    };
+    Keys({"ace", "1", "Oak Street", "", "", "", "4000", "", "0", "", "", "", "", ""});
+    Keys({"200", "100", "", "", "", ""});
+    PressAlt(Qt::Key_S);
+    Keys({"1"});
+    EXPECT_EQ(enter("9/14/10", "4000"), 4000_usd); // corrected
+    Keys({"1"});
+    EXPECT_EQ(enter("9/14/10", "4200"), 4200_usd);
+    Keys({"1"});
+    constexpr auto question =
+        "Invoice 1 is on file, of 09/14/2010 for $4,200.00.  Change it to 09/15/2010 and $2,710.20?";
+    User.Expect(question, AnswerNo);
+    EXPECT_EQ(enter("9/15/10", "2710.20"), 4200_usd);
+    User.Expect(question, AnswerYes);
+    PressAlt(Qt::Key_S);
+    clsAPInvoice changed;
+    ASSERT_TRUE(Stored(changed, "1"));
+    EXPECT_EQ(changed.Gross(), 2710.2_usd);
+}
+
 TEST_F(InvoiceTest, WhatADateOrAJobHasBroughtFollowsItsCorrection) {
     clsJCJob job;
     job.AddNew();
@@ -289,7 +321,8 @@ TEST_F(InvoiceTest, ACreditMemoIsShownPositiveAndStoredNegative) {
         PressAlt(Qt::Key_D);
         Keys({"CM1"});
     }
-    EXPECT_EQ(Text("txtWarnings"), u"Worker's Comp certificate has expired.");
+    EXPECT_EQ(Text("txtWarnings"), u"This invoice is processed.  For a different one, enter a new number.\n"
+                                   u"Worker's Comp certificate has expired.");
 }
 
 TEST_F(InvoiceTest, LinesAreCheckedAsTheyAreTyped) {
