@@ -256,7 +256,7 @@ Entry& Form::Decimal(const char* name, const QString& label, DecimalField field,
 Entry& Form::Date(const char* name, const QString& label, DateField field) {
     Entry& entry = AddLine(name, label, field, 10, false);
     entry.rules.Calendar = true;
-    return entry.Keys(KeyFilter::Date).As([](const QString& text) { return DateText(ParseDateEntry(text)); });
+    return entry.Keys(KeyFilter::Date).As([](const QString& text) { return DateText(TypedDate(text)); });
 }
 
 Entry& Form::Password(const char* name, const QString& label) {

@@ -157,9 +157,7 @@ GridColumn& EntryGrid::Decimal(const QString& caption, ColumnField<DecimalField>
 GridColumn& EntryGrid::Date(const QString& caption, ColumnField<DateField> field) {
     GridColumn& column = AddColumn(caption, field, 10, false);
     column.rules.Calendar = true;
-    return column.Keys(KeyFilter::Date).As([](const QString& text) {
-        return DateText(ParseDateEntry(text));
-    });
+    return column.Keys(KeyFilter::Date).As([](const QString& text) { return DateText(TypedDate(text)); });
 }
 
 GridColumn& EntryGrid::Account(const QString& caption, ColumnField<NumberField> field) {

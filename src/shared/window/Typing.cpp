@@ -72,8 +72,8 @@ QString TypingRules::Problem(const QString& typed) const {
             .arg(code)
             .arg(Size);
     if (!Calendar || typed.trimmed().isEmpty()) return {};
-    const QDate date = ParseDateEntry(typed);
-    if (!date.isValid() && ParseDateEntry(typed + QStringLiteral("/2000")).isValid()) // 8/28
+    const QDate date = TypedDate(typed);
+    if (!date.isValid() && ParseDateEntry(typed + QStringLiteral("/2000")).isValid()) // 8/28, in March
         return QStringLiteral("\"%1\" has no year.").arg(typed.trimmed());
     // 9/15/0010, 9/15/20100, and 9/12/10 typed into another date: 09/9/12/10/2010
     const bool isSlip =
@@ -86,6 +86,20 @@ QString TypingRules::Problem(const QString& typed) const {
 QString ProcessingDate() {
     FollowControlInfo();
     return DateText(ControlInfo().SysDate());
+}
+
+// A day and month without their year are the last ones, up to the processing date. What lies ahead or months back needs
+// its year: it may be the end of a certificate, or of what is removed.
+QDate TypedDate(QString typed) {
+    if (const QDate date = ParseDateEntry(typed); date.isValid()) return date;
+    if (static const QRegularExpression digits(QStringLiteral("^\\d{3,4}$")); typed.contains(digits))
+        typed.insert(typed.size() - 2, u'/');
+    const QDate now = ControlInfo().SysDate();
+    for (const int year : {now.year(), now.year() - 1})
+        if (const QDate last = ParseDateEntry(typed + u'/' + QString::number(year));
+            last.isValid() && last <= now && last.daysTo(now) <= 60)
+            return last;
+    return {};
 }
 
 QString DecimalText(double value, int decimals) {

@@ -151,7 +151,7 @@ TEST_F(TypingTest, AnEntryIsOpenedByItsWindowAndSavedAsItWasFilledIn) {
 
 TEST_F(TypingTest, OnlyDatesAreTakenAndABlankOneIsTheProcessingDate) {
     window->OpenKey({QStringLiteral("5")});
-    for (const char* day : {"11/2/10", "11.2.10", "11 2 10", "8/1/10"}) {
+    for (const char* day : {"11/2/10", "11.2.10", "11 2 10", "8/1/10", "8/1", "0801"}) {
         TypeIn(*window, "fldDate", day);
         Press(Qt::Key_Tab);
         EXPECT_EQ(window->Order.Date(), day[0] == '1' ? QDate(2010, 11, 2) : QDate(2010, 8, 1)) << day;
@@ -159,8 +159,8 @@ TEST_F(TypingTest, OnlyDatesAreTakenAndABlankOneIsTheProcessingDate) {
     for (const auto& [slip, problem] : {std::pair("13/45", "is not a date"),
                                         {"9/15/0010", "is not a date"},
                                         {"09/9/12/10/2010", "is not a date"},
-                                        {"8/28", "has no year"},
-                                        {"8.28", "has no year"}}) {
+                                        {"5/28", "has no year"}, // months away
+                                        {"5.28", "has no year"}}) {
         TypeIn(*window, "fldDate", slip);
         User.Expect(QStringLiteral("\"%1\" %2.").arg(QLatin1String(slip), QLatin1String(problem)));
         Press(Qt::Key_Tab);
