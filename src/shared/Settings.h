@@ -3,7 +3,8 @@
 #include <QSettings>
 
 // "TW.ini" in the user's configuration folder. Sections: "TWWin" (the user store's folder, the last log-in),
-// "Window" (state and position of the main window) and "Printer" (offsets of printed checks).
+// "Window" (state and position of the main window) and "Printer" (offsets of printed checks,
+// paper of customers' forms).
 // QSettings cuts the file off when the disk is full, and reports no error. Here it stays as it was.
 class SettingsFile : public QSettings {
 public:

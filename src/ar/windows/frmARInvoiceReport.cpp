@@ -3,9 +3,15 @@
 #include "ar/ARLibrary.h"
 #include "ar/clsARInvoice.h"
 #include "shared/Session.h"
+#include "shared/Settings.h"
 #include "shared/report/clsReport.h"
 #include "shared/window/MainWindow.h"
 #include <QDir>
+
+// The paper chosen last in this company
+static QString PaperKey(const QString& caption) {
+    return QStringLiteral("Printer/%1%2").arg(caption).arg(Session().Company);
+}
 
 CustomerFormWindow::CustomerFormWindow(const QString& caption, const QStringList& captions)
     : ARReportWindow(caption), ownForm(int(captions.size()) - 1) {
@@ -16,7 +22,7 @@ CustomerFormWindow::CustomerFormWindow(const QString& caption, const QStringList
         &Body().Options("optPaper", {QStringLiteral("Use preprinted form. Don't print company information."),
                                      QStringLiteral("Use plain paper. Print company information.")});
     forms->SetIndex(0);
-    paper->SetIndex(0);
+    paper->SetIndex(ProgramSettings().value(PaperKey(caption)).toInt());
     ownName->SetText(QStringLiteral("Standard Form"));
     ownName->Changed([this] {
         forms->SetIndex(ownForm);
@@ -58,6 +64,7 @@ bool CustomerFormWindow::Begin(clsReport& report, const char* standard) {
                     QDir(ResolveDataPath(QStringLiteral("Reports"))).filePath(name))),
             *ownName);
     }
+    ProgramSettings().setValue(PaperKey(windowTitle()), paper->Index());
     InitReport(report, name);
     for (size_t line = 0; line < message.size(); ++line)
         if (!message[line]->IsBlank())

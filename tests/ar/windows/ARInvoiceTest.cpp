@@ -138,10 +138,10 @@ TEST_F(ARInvoiceTest, TheTotalOfTheLinesFollowsEachCellThatIsLeft) {
 
     const auto ruleColor = [this] { return Find(*Window, "txtLinesRule").palette().windowText(); };
     EXPECT_NE(ruleColor(), Window->palette().windowText()); // they should add up to the amount
-    User.Expect("greater than zero.  The lines add up to $1,250.00.");
+    TypeIn(*Window, "fldSalesTaxRate", "5");
+    User.Expect("'Amount' is now the total of the lines, $1,250.00, and 'Net Amount' is $1,312.50.");
     Click(*Window, "btnSave");
     TypeIn(*Window, "fldAmount", "1200");
-    TypeIn(*Window, "fldSalesTaxRate", "5");
     Press(Qt::Key_Tab);
     EXPECT_EQ(Text("txtLinesRule"),
               u"The lines are $50.00 more than 'Amount' and $10.00 less than 'Net Amount'.");

@@ -211,6 +211,20 @@ TEST_F(ARReportsTest, InvoicesPrintOnTheirFormsWithAMessage) {
     EXPECT_TRUE(Tray.Printed[2].contains(u"1001"));
 }
 
+TEST_F(ARReportsTest, InvoicesAndStatementsEachRememberTheirPaper) {
+    Add("12", "1001", 610_usd);
+    const auto print = [](Window& window, const char* paper) {
+        if (paper) Click(window, paper);
+        Click(window, "btnPrint");
+        window.Close();
+        Settle();
+    };
+    print(OpenWindow<frmARInvoiceReport>(), "optPaper1");
+    print(OpenWindow<frmARStatement>(), nullptr);
+    EXPECT_EQ(Shown(OpenWindow<frmARInvoiceReport>(), "optPaper1"), u"Yes");
+    EXPECT_EQ(Shown(OpenWindow<frmARStatement>(), "optPaper1"), u"No");
+}
+
 TEST_F(ARReportsTest, TheFormWithoutSubtotalAsksForWhatIsOwed) {
     const struct {
         Money Amount, Tax, Retainage;
