@@ -312,9 +312,11 @@ PurchaseOrderEdit::Part PurchaseOrderEdit::Missing() {
     if (line.RecordCount() == 0) return refuse(Details, "A Pending PO must have line details.");
     for (clsPOPendingLine& item : Each(line)) {
         if (item.Division().isEmpty() || item.ItemCode().isEmpty())
-            return refuse(Details,
-                          "Cannot save line detail without Division or Item Code.  Please enter both.",
-                          InformationIcon);
+            return refuse(
+                Details,
+                "Cannot save line detail without Division or Item Code.  Please enter both.  New ones "
+                "are added to the catalog.",
+                InformationIcon);
         if (!item.Category().isEmpty() || Order.Category().isEmpty()) continue;
         item.Category = Order.Category(); // chosen after the line was entered
         item.Save();

@@ -10,6 +10,9 @@
 #include <QPushButton>
 
 frmAPProcess::frmAPProcess() : Window(QStringLiteral("Accounts Payable Process Invoices")) {
+    Waiting->setText(WaitingText(R"(
+        SELECT iif(Operation = '0', Gross < 0, 1 + Operation) AS Kind, Gross AS Amount FROM "AP Invoices"
+            WHERE Type = 0 AND Operation < '3')"));
     StartPostingDate(Date, Warning, {}, [this] {
         ShowOtherMonths(*this, Months,
                         R"(SELECT "Invoice date" FROM "AP Invoices" WHERE Type = 0 AND Operation = '0')",

@@ -12,6 +12,7 @@ private:
     void Process();
     bool HoldsEntry() override;
 
+    QLabel* Waiting = Body().Note({}, "txtWaiting");
     Entry& Date = Body().Date("dcDate", QStringLiteral("Posting date")).IfBlank(ProcessingDate);
     QLabel* Months = Body().Note({}, "txtMonths");
     PostingAccounts Accounts{*this, Body(), PostingAccounts::OfInvoices};

@@ -14,6 +14,7 @@ private:
     QLabel* Explanation = Body().Note(
         "This process will save all new invoices and credit memos as processed invoices, make changes to and "
         "deletions of existing invoices, and record any payments entered with these invoices.");
+    QLabel* Waiting = Body().Note({}, "txtWaiting");
     Entry& Date = Body().Date("dcDate", "Posting date").IfBlank(ProcessingDate);
     QLabel* Months = Body().Note({}, "txtMonths");
     QLabel* Status = Body().Note({}, "txtStatus");

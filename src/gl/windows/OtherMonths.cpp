@@ -1,6 +1,7 @@
 #include "gl/windows/OtherMonths.h"
 
 #include "gl/InvoiceMonths.h"
+#include "shared/data/Database.h"
 #include "shared/window/MainWindow.h"
 #include <QLabel>
 
@@ -9,4 +10,17 @@ void ShowOtherMonths(Window& window, QLabel* note, const char* dates, const QDat
     note->setText(InvoicesOfOtherMonths(dates, postingDate));
     note->setVisible(!note->text().isEmpty());
     if (window.isVisible()) GrowToFit(window);
+}
+
+QString WaitingText(const char* items) {
+    const char* const kinds[] = {"invoice", "credit memo", "change", "deletion"};
+    const QString query = QStringLiteral("SELECT Kind, count(*), sum(Amount) FROM (%1) GROUP BY Kind");
+    QStringList parts;
+    for (const Values& row : CompanyDatabase().Query(query.arg(QLatin1String(items)))) {
+        const qint64 kind = row[0].ToInt(), count = row[1].ToInt();
+        parts << QStringLiteral("%1 %2%3").arg(count).arg(QLatin1String(kinds[kind]),
+                                                          QLatin1String(count == 1 ? "" : "s"));
+        if (kind < 2) parts.last() += QStringLiteral(", ") + row[2].ToMoney().ToText();
+    }
+    return parts.isEmpty() ? QString() : QStringLiteral("Waiting: ") + parts.join(QStringLiteral("; "));
 }

@@ -288,6 +288,7 @@ void frmPOPendings::SetUpLines() {
             prices.Region = NoRegion;
             return PickCode(Codes::Items, prices);
         })
+        .Hint("A new item will be added to the catalog")
         .Check([this] { return CheckItem(); });
     LineCategory.List(Codes::Categories, [this] { return OfJob(); })
         .IfBlank([this] { return Order.Category(); })
