@@ -18,18 +18,7 @@ struct APLineEntry {
 // Every amount is positive here, those of a credit memo too: CreditMemo decides how it is stored. Only an invoice drawn
 // on an order follows its lines below zero where goods go back. What is refused is said by this class, and Place then
 // tells where the user has to go. The window binds its fields to those of Invoice and, whenever one of the amounts,
-// rates or the invoice date was left, calls Recalculate and shows them anew:
-//
-//     .Percent("fldAP13", "Discount", &Edit.Invoice.DiscountRate)
-//         .Changed([this] { Edit.Invoice.DiscountRateEntered = true; })  // typed: the amount follows
-//         .Check([this] { Edit.Recalculate(); Refresh(); return true; })
-//
-// The grid shows the lines by their numbers, which are its ids:
-//
-//     Rows.Show({[&](qint64 after, int count) { return Edit.LinesAfter(after, count); },
-//                [&](qint64 number) { return Edit.Line(number); }, [&] { return &Edit.EmptyLine(); },
-//                [&](Record&, qint64 number) { return Edit.StoreLine(number); },
-//                [&](qint64 number) { return Edit.RemoveLine(number); }});
+// rates or the invoice date was left, calls Recalculate and shows them anew.
 class APInvoiceEdit {
 public:
     clsAPInvoice Invoice; // with Invoice.Lines() and Invoice.Payments(); never save it directly
@@ -49,7 +38,7 @@ public:
     enum States { New, Processed, Waiting, WaitingDeletion }; // the last two: a pending copy
     States State() const { return state; }
     bool IsChange() const; // of a processed invoice, which stays when the pending copy is deleted
-    // "This invoice is waiting to be Processed."; empty without a copy, unless it is paid
+    // "This invoice is waiting to be Processed."
     QString StateWarning() const;
 
     // Certificates that have expired or will within 45 days of the invoice date, or that the vendor should have

@@ -73,7 +73,7 @@ void clsAPInvoice::SaveWhole() {
     Transaction transaction(DataFile());
     Payments();
     for (clsAPLine& line : Lines()) line.Payments();
-    Save();
+    Record::Save();
     Payments.Save();
     Lines.Save();
     for (clsAPLine& line : Lines()) line.Payments.Save();

@@ -65,6 +65,10 @@ public:
     // Stores the invoice with its lines, their payments and its payments as they are in memory, in place of
     // what stood under its key. Errors are thrown: it is part of a transaction.
     void SaveWhole();
+    bool Save() { // without its lines or payments, which must be as they were read
+        Q_ASSERT(!Lines.AreChanged() && !Payments.AreChanged());
+        return Record::Save();
+    }
     // Turns the processed invoice in memory into its pending copy, whole.
     void MakePending(const char* operation);
 

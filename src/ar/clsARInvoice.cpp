@@ -31,7 +31,7 @@ void clsARInvoice::SaveWhole() {
     Transaction transaction(DataFile());
     Lines();
     Payments();
-    Save();
+    Record::Save();
     Lines.Save();
     Payments.Save();
     transaction.Commit();

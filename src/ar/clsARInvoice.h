@@ -71,6 +71,10 @@ public:
     // Stores the invoice with its lines and payments as they are in memory, in place of what stood under its
     // key. Errors are thrown: it is part of a transaction.
     void SaveWhole();
+    bool Save() { // without its lines or payments, which must be as they were read
+        Q_ASSERT(!Lines.AreChanged() && !Payments.AreChanged());
+        return Record::Save();
+    }
     // Takes all that another one has in memory, for rows of its own.
     void AssignWhole(clsARInvoice& other);
     // Turns the processed invoice in memory into its pending copy, whole.

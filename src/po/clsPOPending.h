@@ -132,6 +132,10 @@ public:
     // Stores the order as it is in memory with its lines, its totals and its row in the number log, marked as
     // changed by the user today. Errors are thrown: it is part of a transaction.
     void SaveWhole();
+    bool Save() { // without its lines, which must be as they were read
+        Q_ASSERT(!Lines.AreChanged());
+        return Record::Save();
+    }
 
 protected:
     void Describe(TableLayout& layout) const override {

@@ -74,6 +74,11 @@ const Function* Find(const QString& code) {
     return nullptr;
 }
 
+const Function* FunctionOf(const QString& code) {
+    if (const Function* found = Find(code)) return found;
+    throw DatabaseError(SQLITE_MISUSE, QStringLiteral("There is no lock \"%1\".").arg(code));
+}
+
 bool Share(const QString& modules, const QString& others) {
     for (const QString& module : modules.split(u',', Qt::SkipEmptyParts))
         if (others.split(u',').contains(module)) return true;
@@ -156,8 +161,7 @@ void RemoveEnded() {
 
 int clsMultiUser::TakeLock(const QString& function, const QString& key1, const QString& key2, QString* reason,
                            const QString& user) {
-    const Function* wanted = Find(function);
-    Q_ASSERT_X(wanted, "clsMultiUser::LockMe", qPrintable(function));
+    const Function* wanted = FunctionOf(function);
     const QString me = UserOrMe(user), record = RecordLockText(*wanted, key1, key2);
     const auto refuse = [&](const QString& holder, const QString& why) {
         Colleagues().InTheWay = holder;
@@ -217,7 +221,7 @@ void clsMultiUser::ReleaseAll(const QString& user) {
 }
 
 bool clsMultiUser::IsInUse(const QString& function, const QString& key1, const QString& key2) {
-    const QString record = RecordLockText(*Find(function), key1, key2);
+    const QString record = RecordLockText(*FunctionOf(function), key1, key2);
     clsLock lock;
     for (const clsLock& held : Each(lock))
         if (IsOn(held, record) && held.User().compare(Session().User, Qt::CaseInsensitive) != 0) return true;

@@ -1086,6 +1086,8 @@ TEST_F(LastTest, WhoMayHaveOverwrittenWhatOthersHaveSavedIsTold) {
 }
 
 int main(int argumentCount, char** arguments) {
+    // They remove all files in the temporary folder, which is their own only there.
+    if (QDir::tempPath() != u"/run/tmp") qFatal("These tests are started by tests/office/run.sh.");
     testing::InitGoogleTest(&argumentCount, arguments);
     const QCoreApplication application(argumentCount, arguments);
     SecondsForTheRest = 0; // whoever is killed here sends nothing more

@@ -709,6 +709,7 @@ TEST_F(CompanyFileTest, WhatCannotBeOpenedIsToldFromWhatIsLost) {
 
 TEST_F(CompanyFileTest, BooksOfANewerProgramStayAsTheyAreAndItsUserLearnsToUpdateThisOne) {
     const QByteArray own = Content(InData("TW002.MDB"));
+    const int number = LayoutNumber(CompanyDatabase());
     CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "Tmp Layout" SET Number = Number + 1)"));
     ASSERT_EQ(MakeBackup(BackupFolder()), QString());
     EndSession();
@@ -722,7 +723,7 @@ TEST_F(CompanyFileTest, BooksOfANewerProgramStayAsTheyAreAndItsUserLearnsToUpdat
     Open();
     const QString refusal = RestoreBackup(LatestBackup());
     EXPECT_TRUE(isTold(refusal)) << qPrintable(refusal);
-    EXPECT_EQ(LayoutNumber(CompanyDatabase()), FirstLayout);
+    EXPECT_EQ(LayoutNumber(CompanyDatabase()), number);
 }
 
 TEST_F(CompanyFileTest, WithoutControlInformationThereIsNoBackup) {

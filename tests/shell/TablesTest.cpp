@@ -22,6 +22,16 @@ static QString MonthsOfEntry(Database& company) {
     return months.join(u'|');
 }
 
+TEST(Tables, AreOfAnotherLayoutWhenTheyChange) {
+    Database company(Database::InMemory());
+    CompanyLayout().CreateTables(company);
+    const Value tables = company.QueryValue(
+        QStringLiteral("SELECT group_concat(sql) FROM (SELECT sql FROM sqlite_master ORDER BY sql)"));
+    const QMap<int, int> sums{{1, 23237}}; // by PresentLayout
+    EXPECT_EQ(qChecksum(tables.ToText().toUtf8()), sums.value(LayoutNumber(company)))
+        << "The tables have changed: raise PresentLayout in src/shell/Tables.cpp, and add its sum here.";
+}
+
 TEST(Tables, AnOlderCompanyBeginsItsInvoiceMonthsByTheDatesOnFile) {
     ScriptedUser user;
     const QTemporaryDir folder;

@@ -32,7 +32,6 @@ private:
     void TellConversion();
     void ShowSign();
     void Recalculate();
-    void ShowTotals();
     void ShowWarnings();
     void ShowLineTotals();
     const GridColumn& WrongColumn() const;

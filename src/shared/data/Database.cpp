@@ -538,6 +538,7 @@ void ReadLock::End() {
 }
 
 void ReadLock::EndAll() {
+    Q_ASSERT(!CompanyDatabase().InTransaction()); // RunInTransaction asks between its attempts
     for (ReadLock* lock = innermost; lock; lock = lock->outer) lock->End();
 }
 

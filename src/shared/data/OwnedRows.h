@@ -39,6 +39,11 @@ public:
         for (const RecordClass& row : (*this)()) sum += (row.*amount)();
         return sum;
     }
+    bool AreChanged() const { // since they were read or saved
+        return rows.size() < size_t(onFile.size()) || std::ranges::any_of(rows, [](const RecordClass& row) {
+                   return !row.BookMark() || std::ranges::any_of(row.Fields(), &FieldBase::IsSet);
+               });
+    }
     void Forget() {
         rows.clear();
         onFile.clear();
@@ -66,6 +71,7 @@ public:
         RecordClass stored(owner->DataFile());
         for (RecordClass& found : Stored(stored, owner->StoredKey()))
             if (!kept.contains(found.BookMark())) found.Delete();
+        onFile.clear();
     }
 
 private:

@@ -219,8 +219,9 @@ int Record::IndexNumber(const char* name) const {
     const auto& indexes = Info().Layout.Indexes;
     for (int i = 0; i < indexes.size(); ++i)
         if (qstricmp(indexes[i].Name.constData(), name) == 0) return i;
-    Q_ASSERT_X(false, className, name);
-    return 0;
+    throw DatabaseError(
+        SQLITE_MISUSE,
+        QStringLiteral("%1 has no index \"%2\".").arg(QLatin1String(className), QLatin1String(name)));
 }
 
 Values Record::OwnKeys() const {

@@ -124,6 +124,7 @@ std::shared_ptr<const ReportPages> clsReport::LayOut() {
 }
 
 bool clsReport::Action(bool usePrinterSetup) {
+    Q_ASSERT(!CompanyDatabase().InTransaction());
     const std::shared_ptr<const ReportPages> pages = LayOut();
     if (!pages) return false;
     if (Destination == Printer)
