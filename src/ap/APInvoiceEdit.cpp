@@ -752,7 +752,7 @@ bool APInvoiceEdit::MayReplace() const {
         return true;
     const Money amount = onFile.Gross().Abs(), typed = Invoice.Gross().Abs();
     return onFile.InvoiceDate() == Invoice.InvoiceDate() || amount == typed ||
-           AskCarefully(QStringLiteral("Invoice %1 is on file, of %2 for %3.  Change it to %4 and %5?\n\nFor "
+           AskCarefully(QStringLiteral("Invoice %1 is on file, dated %2, for %3.  Change it to %4 and %5?\n\nFor "
                                        "a different invoice, answer No, cancel this entry, and enter it under "
                                        "a new number.")
                             .arg(Invoice.Invoice().trimmed(), DateText(onFile.InvoiceDate()), amount.ToText(),

@@ -224,15 +224,6 @@ bool InvoiceEntry::Change(const std::function<void()>& work) {
 
 bool InvoiceEntry::Check(const FieldBase*& wrong) {
     wrong = nullptr;
-    if (const Money lines = Invoice.LinesTotal(); state == New && !Invoice.Amount() && lines > Money()) {
-        wrong = &Invoice.Amount;
-        Invoice.Amount = lines;
-        Invoice.FollowRates();
-        return Refuse(
-            QStringLiteral("'Amount' is now the total of the lines, %1, and 'Net Amount' is %2.  If that is "
-                           "right, please save again.")
-                .arg(lines.ToText(), Invoice.NetAmount().ToText()));
-    }
     const Money net = Invoice.NetAmount(), paid = Invoice.TotalPayments();
     if (paid > net) {
         clsARInvoice billed;
@@ -259,6 +250,14 @@ bool InvoiceEntry::Check(const FieldBase*& wrong) {
     if (!CheckAccounts(wrong)) return false;
     if (net > Money()) return true;
     wrong = &Invoice.Amount;
+    if (const Money lines = Invoice.LinesTotal(); state == New && !Invoice.Amount() && lines > Money()) {
+        Invoice.Amount = lines;
+        Invoice.FollowRates();
+        return Refuse(
+            QStringLiteral("'Amount' is now the total of the lines, %1, and 'Net Amount' is %2.  If that is "
+                           "right, please save again.")
+                .arg(lines.ToText(), Invoice.NetAmount().ToText()));
+    }
     QString problem = QStringLiteral("The net invoice amount must be greater than zero.");
     if (const Money lines = Invoice.LinesTotal(); lines && !Invoice.Amount()) // their prices bill nothing
         problem +=

@@ -10,9 +10,9 @@
 #include <QPushButton>
 
 frmAPProcess::frmAPProcess() : Window(QStringLiteral("Accounts Payable Process Invoices")) {
-    Waiting->setText(WaitingText(R"(
+    ShowWaiting(Waiting, R"(
         SELECT iif(Operation = '0', Gross < 0, 1 + Operation) AS Kind, Gross AS Amount FROM "AP Invoices"
-            WHERE Type = 0 AND Operation < '3')"));
+            WHERE Type = 0 AND Operation < '3')");
     StartPostingDate(Date, Warning, {}, [this] {
         ShowOtherMonths(*this, Months,
                         R"(SELECT "Invoice date" FROM "AP Invoices" WHERE Type = 0 AND Operation = '0')",
@@ -41,6 +41,7 @@ void frmAPProcess::Process() {
         if (EndGLBatch(
                 {.Source = "AP", .Date = run.Date, .ReportTitle = run.Title(), .Caption = windowTitle()}))
             return Close();
+        Waiting->hide();
         btnOK->setEnabled(false);
     });
     ShowOutcome({{run.Added.Items, "invoice", "processed", run.Added.Gross},

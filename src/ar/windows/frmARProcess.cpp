@@ -13,10 +13,10 @@
 
 frmARProcess::frmARProcess() : Window(QStringLiteral("Accounts Receivable Process Invoices")) {
     Explanation->setMinimumWidth(fontMetrics().averageCharWidth() * 70);
-    Waiting->setText(WaitingText(R"(
+    ShowWaiting(Waiting, R"(
         SELECT iif(Operation = 0, Type, 1 + Operation) AS Kind,
                Amount + Adjustment + "Sales tax amount" - RetainageAmount AS Amount
-            FROM "AR Invoices" WHERE Processed = 0)"));
+            FROM "AR Invoices" WHERE Processed = 0)");
     Date.SetDate(ControlInfo().SysDate());
     Date.Changed([this] { FollowDate(); }).Check([this] {
         FollowDate();

@@ -4,6 +4,8 @@
 #include "shared/data/Database.h"
 #include "shared/window/MainWindow.h"
 #include <QLabel>
+#include <QMdiArea>
+#include <QMdiSubWindow>
 
 void ShowOtherMonths(Window& window, QLabel* note, const char* dates, const QDate& postingDate) {
     if (!postingDate.isValid()) return; // it is being typed
@@ -12,7 +14,7 @@ void ShowOtherMonths(Window& window, QLabel* note, const char* dates, const QDat
     if (window.isVisible()) GrowToFit(window);
 }
 
-QString WaitingText(const char* items) {
+static QString WaitingText(const char* items) {
     const char* const kinds[] = {"invoice", "credit memo", "change", "deletion"};
     const QString query = QStringLiteral("SELECT Kind, count(*), sum(Amount) FROM (%1) GROUP BY Kind");
     QStringList parts;
@@ -23,4 +25,13 @@ QString WaitingText(const char* items) {
         if (kind < 2) parts.last() += QStringLiteral(", ") + row[2].ToMoney().ToText();
     }
     return parts.isEmpty() ? QString() : QStringLiteral("Waiting: ") + parts.join(QStringLiteral("; "));
+}
+
+void ShowWaiting(QLabel* note, const char* items) {
+    const auto show = [note, items] { note->setText(WaitingText(items)); };
+    show();
+    if (!WorkArea()) return;
+    QObject::connect(WorkArea(), &QMdiArea::subWindowActivated, note, [note, show](QMdiSubWindow* active) {
+        if (active && active->isAncestorOf(note)) SayErrors(show); // something was entered meanwhile
+    });
 }

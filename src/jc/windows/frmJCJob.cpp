@@ -62,7 +62,7 @@ void frmJCJob::SetUpCategories() {
     Complete.Bind([this] { return QString::number(Row.PercentComplete() * 100); },
                   [this](const QString& text) { Row.PercentComplete = TextToDouble(text) / 100; });
     Vendor.List(Codes::Vendors);
-    Account.Hint("For reference only: costs are proposed the job's account, its \"Default GL\"");
+    Account.Hint("For reference only.  Costs default to the job's account, its \"Default GL\"");
     Actual.Skip();
     Categories.CheckRow = [this] { return CheckCategory(); };
     Categories.Deleting = [this](const QList<int>& rows) { return MayDeleteCategories(rows); };

@@ -145,7 +145,7 @@ void frmPREmployee::MakeTaxes() {
     Entry& exemptions =
         federal
             .Number("fldFederalExemptions", QStringLiteral("Federal exemptions"), &Employee.FederalExemptions)
-            .Hint("What a W-4 from before 2020 says.  A later one counts as 2, for the married as 3");
+            .Hint("W-4 from before 2020: the allowances claimed there.  Later W-4: 2, or 3 if married");
     // For a W-4 of 2020 or later, which names none, the IRS takes 8,600 off the yearly wages, or 12,900 of the married,
     // and 4,300 for each exemption of an older one.
     FederalStatus->Corrected([this, &exemptions](const QString& former) {

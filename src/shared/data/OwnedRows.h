@@ -24,7 +24,7 @@ public:
                 if (!Append(found).GoTo(row.BookMark())) found.pop_back();
             rows.swap(found);
             read = true;
-            for (const RecordClass& row : rows) onFile.append({row.BookMark(), row.StoredKey()});
+            KeepOnFile();
         }
         return rows;
     }
@@ -71,7 +71,7 @@ public:
         RecordClass stored(owner->DataFile());
         for (RecordClass& found : Stored(stored, owner->StoredKey()))
             if (!kept.contains(found.BookMark())) found.Delete();
-        onFile.clear();
+        KeepOnFile();
     }
 
 private:
@@ -80,6 +80,10 @@ private:
         added.Schema(owner->Schema());
         if (owner->MindsOthers()) added.MindOthers();
         return added;
+    }
+    void KeepOnFile() {
+        onFile.clear();
+        for (const RecordClass& row : rows) onFile.append({row.BookMark(), row.StoredKey()});
     }
     const TableLayout::Names& KeyColumns() const { return owner->Layout().Indexes[0].Columns; }
     EachRow<RecordClass> Stored(RecordClass& row, const Values& key) const {
@@ -100,7 +104,7 @@ private:
 
     Record* owner;
     const char* index;
-    QList<std::pair<Bookmark, Values>> onFile; // when they were read
+    QList<std::pair<Bookmark, Values>> onFile; // when they were read or saved
     std::list<RecordClass> rows;
     bool read = false;
 };

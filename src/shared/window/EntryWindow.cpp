@@ -75,11 +75,12 @@ void EntryWindow::mousePressEvent(QMouseEvent* event) {
     if (open || !FinishField()) return;
     QWidget* clicked = childAt(event->pos());
     const bool isGrey = clicked && !clicked->isEnabled();
+    const QPointer<QWidget> from = focusWidget();
     for (Entry* key : Keys()) // what the key still lacks is proposed there, or to be typed
         if (!open && isGrey && key->IsBlank() && !FirstKey()->IsBlank()) {
             Act([key] { key->Focus(); });
             if (!FinishField()) return;
-            if (!open && key->IsBlank()) return FirstKey()->Focus(); // what is typed next is no key
+            if (!open && key->IsBlank() && from) return from->setFocus(Qt::OtherFocusReason);
         }
     if (!open) return;
     if (clicked && clicked->isEnabled() && clicked->focusPolicy() != Qt::NoFocus)

@@ -72,15 +72,15 @@ QString TypingRules::Problem(const QString& typed) const {
             .arg(code)
             .arg(Size);
     if (!Calendar || typed.trimmed().isEmpty()) return {};
-    const QDate date = TypedDate(typed);
+    const QDate date = ParseDateEntry(Formed(typed));
     if (!date.isValid() && ParseDateEntry(typed + QStringLiteral("/2000")).isValid()) // 8/28, in March
         return QStringLiteral("\"%1\" has no year.").arg(typed.trimmed());
     // 9/15/0010, 9/15/20100, and 9/12/10 typed into another date: 09/9/12/10/2010
     const bool isSlip =
         date.isValid() && (date.year() < 1900 || date.year() > 2099 ||
                            typed.contains(QRegularExpression(QStringLiteral("(\\d+\\D+){3}\\d"))));
-    return isSlip || Formed(typed).isEmpty() ? QStringLiteral("\"%1\" is not a date.").arg(typed.trimmed())
-                                             : QString();
+    return isSlip || !date.isValid() ? QStringLiteral("\"%1\" is not a date.").arg(typed.trimmed())
+                                     : QString();
 }
 
 QString ProcessingDate() {

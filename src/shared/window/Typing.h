@@ -12,8 +12,7 @@ template <class... Types> class FieldOf {
 public:
     FieldOf(std::nullptr_t = nullptr) {}
     template <class Kind>
-        requires(std::derived_from<Kind, Field<Types>> || ...)
-    FieldOf(Kind* field) : field(field) {}
+    requires(std::derived_from<Kind, Field<Types>> || ...) FieldOf(Kind* field) : field(field) {}
     operator FieldBase*() const { return field; }
     FieldBase* operator->() const { return field; }
 

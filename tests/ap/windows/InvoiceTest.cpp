@@ -124,6 +124,14 @@ TEST_F(InvoiceTest, InvoicesAreEnteredByKeyboardAlone) {
     EXPECT_TRUE(OpenWindows().isEmpty());
 }
 
+TEST_F(InvoiceTest, AClickOnAGreyFieldLeavesTheCursorInTheEmptyNumber) {
+    Keys({"ace"});
+    QTest::mouseClick(&Find(*Window, "fldDescription"), Qt::LeftButton); // to bring the window to the front
+    Settle();
+    Type("2");
+    EXPECT_EQ(Text("fldVendor") + Text("fldInvoice"), u"ACE2");
+}
+
 TEST_F(InvoiceTest, AVendorThatAColleagueHasDeletedCanBeAddedAgain) {
     Keys({"ace", "00123", "Frame", "", "9/20/10", "", "1000", "", "", "50", "", "", "", ""});
     Keys({"200", "100", "", "", "950", ""});
@@ -164,7 +172,7 @@ TEST_F(InvoiceTest, AnotherBillUnderTheSameNumberReplacesNoneWithoutAQuestion) {
     EXPECT_EQ(enter("9/14/10", "4200"), 4200_usd);
     Keys({"1"});
     constexpr auto question =
-        "Invoice 1 is on file, of 09/14/2010 for $4,200.00.  Change it to 09/15/2010 and $2,710.20?";
+        "Invoice 1 is on file, dated 09/14/2010, for $4,200.00.  Change it to 09/15/2010 and $2,710.20?";
     User.Expect(question, AnswerNo);
     EXPECT_EQ(enter("9/15/10", "2710.20"), 4200_usd);
     User.Expect(question, AnswerYes);

@@ -151,6 +151,15 @@ TEST_F(ARInvoiceTest, TheTotalOfTheLinesFollowsEachCellThatIsLeft) {
     EXPECT_EQ(ruleColor(), Window->palette().windowText());
 }
 
+TEST_F(ARInvoiceTest, AClickOnAGreyFieldTakesTheProposedNumber) {
+    Type("12");
+    QTest::mouseClick(&Find(*Window, "fldAmount"), Qt::LeftButton);
+    Settle();
+    Type("100");
+    EXPECT_EQ(Text("fldAmount"), u"100");
+    EXPECT_FALSE(Text("fldInvoice").isEmpty());
+}
+
 TEST_F(ARInvoiceTest, OneKeyPassesTheEmptyLastLine) {
     Keys({"12", "7"});
     TypeIn(*Window, "fldAmount", "100");

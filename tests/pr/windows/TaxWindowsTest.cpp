@@ -61,7 +61,7 @@ TEST_F(TaxWindowsTest, ARateNeedsItsCutoffAlsoWithoutAnID) {
     ASSERT_TRUE(window.OpenKey({QStringLiteral("CA")}));
     TypeIn(window, "fldSUTEmployerCutoff", "7000"); // its rate comes by mail
     TypeIn(window, "fldSDIEmployeeRate", "1.3");
-    User.Expect("Where that is all wages, enter 9,999,999.");
+    User.Expect("If all wages are taxed, enter 9,999,999.");
     Click(window, "btnSave");
     EXPECT_EQ(Focus()->objectName(), "fldSDIEmployeeCutoff");
     Type("9,999,999");
