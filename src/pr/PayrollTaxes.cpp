@@ -155,14 +155,24 @@ void StateTax(clsPREmployee& employee, const clsPRHistory& run, clsPRTimeCardHea
         wages.AddedTo(Taxes::SDI) + share(Taxes::SDI, state.SDIEmployerRate(), state.SDIEmployerCutoff());
 }
 
-QStringList StatesWithoutTaxInformation(int process) {
-    QStringList states;
+QStringList MissingStateTaxes(int process) {
+    QStringList states, withoutCutoff, missing;
     clsPRStateTax tax;
     const QString ofRun =
         QStringLiteral(R"(SELECT DISTINCT "Working state" FROM "PR Employees" WHERE Employee IN )"
                        R"((SELECT Employee FROM "PR Time card header" WHERE Process = ?) ORDER BY 1)");
     for (const Values& row : CompanyDatabase().Query(ofRun, {process}))
-        if (const QString state = row[0].ToText(); !tax.Read("=", state) || tax.LacksCutoff())
+        if (const QString state = row[0].ToText(); !tax.Read("=", state))
             states << state;
-    return states;
+        else if (tax.LacksCutoff())
+            withoutCutoff << state;
+    if (!states.isEmpty())
+        missing << QStringLiteral("There is no State Tax Information for %1, so no unemployment tax was "
+                                  "calculated there.")
+                       .arg(states.join(QStringLiteral(", ")));
+    if (!withoutCutoff.isEmpty())
+        missing << QStringLiteral("For %1 a rate has no cutoff, so that tax was not calculated.  ")
+                           .arg(withoutCutoff.join(QStringLiteral(", "))) +
+                       HowToTaxAllWages;
+    return missing;
 }

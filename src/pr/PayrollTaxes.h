@@ -36,8 +36,8 @@ void FederalTax(clsPREmployee& employee, clsPRTimeCardHeader& card, clsPRTax& ta
 void StateTax(clsPREmployee& employee, const clsPRHistory& run, clsPRTimeCardHeader& card, clsPRTax& tax,
               Money& netPay, const EarlierWages& earlier);
 
-// Where employees paid by this run work although no rates are entered, or one without its cutoff: there it isn't taken.
-QStringList StatesWithoutTaxInformation(int process);
+// What is said of the states where employees paid by this run work although their rates, or a cutoff, are missing.
+QStringList MissingStateTaxes(int process);
 
 // Takes the amount, rounded to cents, from the net pay that is left, and lowers it to that. A negative one
 // becomes 0.

@@ -2,6 +2,9 @@
 
 #include "pr/PRLibrary.h"
 
+inline const QString HowToTaxAllWages =
+    QStringLiteral("The cutoff is the yearly wage base.  If all wages are taxed, enter 9,999,999.");
+
 // A row of "PR State Tax": what the company has to know of a state in which it pays people. Rates are
 // percentages, cutoffs the yearly wages up to which a tax is taken.
 class clsPRStateTax : public Record {

@@ -219,12 +219,9 @@ void frmPRCalculate::Calculate() {
 void frmPRCalculate::ShowCalculated() {
     ShowWaiting();
     GrowToFit(*this);
-    if (const QStringList states = StatesWithoutTaxInformation(PRHistory.Process()); !states.isEmpty())
-        Message(QStringLiteral(
-                    "There is no State Tax Information for %1, or a rate without its cutoff, so that tax "
-                    "was not calculated there.\nEnter it in the menu Payroll under \"State Tax\" and "
-                    "calculate again.")
-                    .arg(states.join(QStringLiteral(", "))));
+    if (const QStringList missing = MissingStateTaxes(PRHistory.Process()); !missing.isEmpty())
+        Message(missing.join(u'\n') +
+                QStringLiteral("\nEnter it in the menu Payroll under \"State Tax\" and calculate again."));
     clsReport report;
     InitReport(report, QStringLiteral("prcalc.rpt"));
     report.Formulas(

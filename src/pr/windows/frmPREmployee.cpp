@@ -149,6 +149,7 @@ void frmPREmployee::MakeTaxes() {
     // For a W-4 of 2020 or later, which names none, the IRS takes 8,600 off the yearly wages, or 12,900 of the married,
     // and 4,300 for each exemption of an older one.
     FederalStatus->Corrected([this, &exemptions](const QString& former) {
+        if (IsFound()) return;
         const auto of = [](const QString& status) {
             return status == NameOfStatus("M") ? QStringLiteral("3") : QStringLiteral("2");
         };

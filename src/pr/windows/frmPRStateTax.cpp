@@ -55,12 +55,11 @@ bool frmPRStateTax::IsAccountValid(Entry& account, const QString& whenMissing) {
 bool frmPRStateTax::IsValid(Shared& tax, const Texts& texts, Entry& firstRate) {
     const bool hasID = !tax.ID.IsBlank();
     if (hasID && !IsAccountValid(tax.Account, texts.NoAccount)) return false;
-    const QString noPair = texts.NoPair + QStringLiteral("\nThe cutoff is the yearly wage base.  If all wages are "
-                                                         "taxed, enter 9,999,999.");
     for (const auto& [rate, cutoff] : {std::pair(&tax.EmployeeRate, &tax.EmployeeCutoff),
                                        std::pair(&tax.EmployerRate, &tax.EmployerCutoff)}) {
-        if (rate->Decimal() != 0 && cutoff->Amount().IsZero()) return Refuse(noPair, *cutoff);
-        if (rate->Decimal() == 0 && !cutoff->Amount().IsZero() && hasID) return Refuse(noPair, *rate);
+        if (rate->Decimal() != 0 && cutoff->Amount().IsZero())
+            return Refuse(texts.NoPair + u'\n' + HowToTaxAllWages, *cutoff);
+        if (rate->Decimal() == 0 && !cutoff->Amount().IsZero() && hasID) return Refuse(texts.NoPair, *rate);
     }
     return !hasID || tax.EmployeeRate.Decimal() != 0 || tax.EmployerRate.Decimal() != 0 ||
            Refuse(texts.NoRate, firstRate);

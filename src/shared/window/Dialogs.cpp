@@ -274,14 +274,20 @@ class Look : public QProxyStyle {
 public:
     using QProxyStyle::polish;
     using QProxyStyle::QProxyStyle;
-    // As some desktops color them, open fields are as grey as locked ones.
+    // Where a desktop colors open fields as grey as locked ones, they get light and what is around them darker. Dark schemes
+    // stay what they are, and so does high contrast, which is white.
     void polish(QPalette& colors) override {
         QProxyStyle::polish(colors);
-        const QColor field = colors.color(QPalette::Base);
-        if (std::abs(field.lightness() - colors.color(QPalette::Window).lightness()) >= 6) return;
-        const QColor around = Mixed(field, colors.color(QPalette::Text), 0.08);
+        const QColor window = colors.color(QPalette::Window), field = colors.color(QPalette::Light);
+        if (colors.color(QPalette::Disabled, QPalette::Base) != colors.color(QPalette::Base) ||
+            window.lightness() < 128 || window.lightness() > 252)
+            return;
+        const QColor around = Mixed(window, colors.color(QPalette::Text), 0.08);
         for (QPalette::ColorRole role : {QPalette::Window, QPalette::Button}) colors.setColor(role, around);
-        colors.setColor(QPalette::Disabled, QPalette::Base, around);
+        colors.setColor(QPalette::Base, field);
+        colors.setColor(QPalette::AlternateBase, Mixed(field, around, 0.3));
+        for (QPalette::ColorRole role : {QPalette::Base, QPalette::AlternateBase})
+            colors.setColor(QPalette::Disabled, role, around);
     }
     // A maximized window keeps its title bar: in the menu bar its buttons would take the room of menus.
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,

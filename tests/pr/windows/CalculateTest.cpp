@@ -76,7 +76,7 @@ TEST_F(CalculateWindowTest, AClerkCalculatesTheWeek) {
     CompanyDatabase().Execute(QStringLiteral(R"(UPDATE "PR State Tax" SET "SUT Employer cutoff" = 0)"));
     Picture(window, "calculate");
     EXPECT_FALSE(Find(window, "txtWaiting").isVisible());
-    User.Expect("There is no State Tax Information for TX");
+    User.Expect("For TX a rate has no cutoff, so that tax was not calculated.");
     Click(window, "btnCalculate");
     EXPECT_TRUE(Shown(window, "txtWaiting").startsWith(u"The checks for the pay period ending 09/10/2010"));
     ASSERT_EQ(reports.Shown.size(), 1);
