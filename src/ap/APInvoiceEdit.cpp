@@ -744,17 +744,25 @@ static bool MayTakeBackDeletion(int flags) {
     return Confirm(QStringLiteral("Cancel the Delete of this invoice?"), QuestionIcon | flags, DeleteTitle);
 }
 
-// Vendors who number their bills anew for each job send others of a number that is on file.
-bool APInvoiceEdit::MayReplace() const {
+// Vendors who number their bills anew for each job send others of a number that is on file. Of their date, amount and jobs at
+// least two are others; a correction seldom changes more than one.
+bool APInvoiceEdit::MayReplace() {
     clsAPInvoice onFile;
     if (!onFile.Read("=", Invoice.Vendor(), Invoice.Invoice(), clsAPInvoice::Pending) &&
         !onFile.Read("=", Invoice.Vendor(), Invoice.Invoice(), clsAPInvoice::Processed))
         return true;
+    const auto jobsOf = [](clsAPInvoice& invoice) {
+        QSet<QString> jobs;
+        for (const clsAPLine& line : invoice.Lines()) jobs << line.Job();
+        return jobs;
+    };
     const Money amount = onFile.Gross().Abs(), typed = Invoice.Gross().Abs();
-    return onFile.InvoiceDate() == Invoice.InvoiceDate() || amount == typed ||
-           AskCarefully(QStringLiteral("Invoice %1 is on file, dated %2, for %3.  Change it to %4 and %5?\n\nFor "
-                                       "a different invoice, answer No, cancel this entry, and enter it under "
-                                       "a new number.")
+    const int others = (onFile.InvoiceDate() != Invoice.InvoiceDate()) + (amount != typed) +
+                       !jobsOf(onFile).intersects(jobsOf(Invoice));
+    return others < 2 ||
+           AskCarefully(QStringLiteral("Invoice %1 is on file, dated %2, for %3.  Change it to %4 and "
+                                       "%5?\n\nFor a different invoice, answer No, cancel this entry, and "
+                                       "enter it under a new number.")
                             .arg(Invoice.Invoice().trimmed(), DateText(onFile.InvoiceDate()), amount.ToText(),
                                  DateText(Invoice.InvoiceDate()), typed.ToText()),
                         Title);

@@ -123,7 +123,7 @@ private:
     void SpreadAdjustment(Money change, Money netChange);
     QMap<int, Money> Unpaid(); // of the invoice, under 0, and of each line
     bool Validate();
-    bool MayReplace() const;
+    bool MayReplace();
     bool Refuse(Places place, const QString& text, const QString& title = {});
     bool MayConvert();
     bool LeavesChecks(QMap<int, Money> paid, const QString& problem);

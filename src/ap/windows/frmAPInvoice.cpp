@@ -8,6 +8,7 @@
 #include "ap/windows/frmJCOverBudget.h"
 #include "jc/windows/JobColumns.h"
 #include "shared/clsControlInfo.h"
+#include "shared/window/Colors.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/PickList.h"
 #include "shell/windows/Shell.h"
@@ -277,6 +278,9 @@ void frmAPInvoice::TellConversion() {
 void frmAPInvoice::ShowSign() {
     (Edit.CreditMemo ? IsCreditMemo : IsInvoice).SetChecked(true);
     ColorAsCreditMemo(Header, Edit.CreditMemo);
+    QPalette colors = Header.palette();
+    if (!Edit.CreditMemo) colors.setColor(QPalette::WindowText, AlarmColor(colors));
+    Warnings->setPalette(colors);
 }
 
 void frmAPInvoice::Recalculate() {

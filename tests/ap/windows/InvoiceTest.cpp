@@ -151,35 +151,38 @@ TEST_F(InvoiceTest, AVendorThatAColleagueHasDeletedCanBeAddedAgain) {
 }
 
 TEST_F(InvoiceTest, AnotherBillUnderTheSameNumberReplacesNoneWithoutAQuestion) {
-    const auto enter = [this](const char* date, const char* amount) {
+    AddCategory("100", "Framing", "201");
+    const struct {
+        const char *Date, *Amount, *Job, *Question = nullptr;
+    } bills[] = {
+        {"9/13/10", "4000", "200"},
+        {"9/14/10", "4000", "200"}, // corrections
+        {"9/14/10", "4200", "200"},
+        {"9/15/10", "2710", "200",
+         "dated 09/14/2010, for $4,200.00.  Change it to 09/15/2010 and $2,710.00?"},
+        {"9/15/10", "4200", "201",
+         "dated 09/14/2010, for $4,200.00.  Change it to 09/15/2010 and $4,200.00?"},
+    };
+    clsAPInvoice stored;
+    Keys({"ace"});
+    for (const auto& [date, amount, job, question] : bills) {
+        Keys({"1"});
         TypeIn(*Window, "fldInvoiceDate", date);
         TypeIn(*Window, "fldAmount", amount);
+        TypeIn(*Window, "fldRetainageAmount", "0");
         Press(Qt::Key_Tab);
         auto& lines = Find<EntryGrid>(*Window, "gridAP");
-        lines.GoTo(*lines.FindColumn("Amount"), 0);
-        Keys({amount});
+        lines.GoTo(*lines.FindColumn("Job"), 0);
+        Keys({job, "100", "", "50100", amount});
+        if (question) User.Expect(question, AnswerNo);
         PressAlt(Qt::Key_S);
-        clsAPInvoice stored;
         EXPECT_TRUE(Stored(stored, "1"));
-        return stored.Gross();
-    };
-    Keys({"ace", "1", "Oak Street", "", "", "", "4000", "", "0", "", "", "", "", ""});
-    Keys({"200", "100", "", "", "", ""});
-    PressAlt(Qt::Key_S);
-    Keys({"1"});
-    EXPECT_EQ(enter("9/14/10", "4000"), 4000_usd); // corrected
-    Keys({"1"});
-    EXPECT_EQ(enter("9/14/10", "4200"), 4200_usd);
-    Keys({"1"});
-    constexpr auto question =
-        "Invoice 1 is on file, dated 09/14/2010, for $4,200.00.  Change it to 09/15/2010 and $2,710.20?";
-    User.Expect(question, AnswerNo);
-    EXPECT_EQ(enter("9/15/10", "2710.20"), 4200_usd);
-    User.Expect(question, AnswerYes);
-    PressAlt(Qt::Key_S);
-    clsAPInvoice changed;
-    ASSERT_TRUE(Stored(changed, "1"));
-    EXPECT_EQ(changed.Gross(), 2710.2_usd);
+        EXPECT_EQ(stored.Gross(), question ? 4200_usd : AtoC(QString::fromLatin1(amount)));
+        if (!question) continue;
+        User.Expect("Cancel this entry?", AnswerYes);
+        Click(*Window, "btnCancel");
+    }
+    EXPECT_EQ(stored.InvoiceDate(), QDate(2010, 9, 14));
 }
 
 TEST_F(InvoiceTest, WhatADateOrAJobHasBroughtFollowsItsCorrection) {
