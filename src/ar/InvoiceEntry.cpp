@@ -150,6 +150,7 @@ void InvoiceEntry::Load(QString customer, QString number) {
     Invoice.AddNew();
     Receipt.AddNew();
     isPaymentTaken = isProposed = false;
+    linesTaken = {};
     loaded = Stored(customer, number); // first, so that no change after it goes unnoticed
     if (Invoice.Read("=", customer, number, clsARInvoice::PendingCopy))
         state = Invoice.Operation() == clsARInvoice::Remove   ? PendingDeletion
@@ -222,8 +223,26 @@ bool InvoiceEntry::Change(const std::function<void()>& work) {
     return done;
 }
 
+// A new invoice's amount that is empty, or still the total taken here before, becomes that of the lines.
+bool InvoiceEntry::TakesLines() {
+    const Money lines = Invoice.LinesTotal();
+    if (state != New || Invoice.InvType() == clsARInvoice::CreditMemos || Invoice.Amount() != linesTaken ||
+        lines <= Money() || lines == linesTaken || lines == Invoice.NetAmount())
+        return false;
+    Invoice.Amount = linesTaken = lines;
+    Invoice.FollowRates();
+    return true;
+}
+
 bool InvoiceEntry::Check(const FieldBase*& wrong) {
     wrong = nullptr;
+    if (TakesLines()) {
+        wrong = &Invoice.Amount;
+        return Refuse(
+            QStringLiteral("'Amount' is now the total of the lines, %1, and 'Net Amount' is %2.  If that is "
+                           "right, please save again.")
+                .arg(Invoice.Amount().ToText(), Invoice.NetAmount().ToText()));
+    }
     const Money net = Invoice.NetAmount(), paid = Invoice.TotalPayments();
     if (paid > net) {
         clsARInvoice billed;
@@ -250,14 +269,6 @@ bool InvoiceEntry::Check(const FieldBase*& wrong) {
     if (!CheckAccounts(wrong)) return false;
     if (net > Money()) return true;
     wrong = &Invoice.Amount;
-    if (const Money lines = Invoice.LinesTotal(); state == New && !Invoice.Amount() && lines > Money()) {
-        Invoice.Amount = lines;
-        Invoice.FollowRates();
-        return Refuse(
-            QStringLiteral("'Amount' is now the total of the lines, %1, and 'Net Amount' is %2.  If that is "
-                           "right, please save again.")
-                .arg(lines.ToText(), Invoice.NetAmount().ToText()));
-    }
     QString problem = QStringLiteral("The net invoice amount must be greater than zero.");
     if (const Money lines = Invoice.LinesTotal(); lines && !Invoice.Amount()) // their prices bill nothing
         problem +=

@@ -68,6 +68,7 @@ private:
     static QList<Values> Stored(const QString& customer, const QString& number);
     void Tell(const QString& text) const;
     bool Refuse(const QString& reason) const;
+    bool TakesLines();
     bool Check(const FieldBase*& wrong);
     bool CheckAccounts(const FieldBase*& wrong);
     QString NumberToSave() const; // a proposed one that others took gives way to the next that is free
@@ -84,6 +85,7 @@ private:
     AccountsBefore accounts;
     HeldLock lock;
     bool isProposed = false;
+    Money linesTaken; // as the amount
     QString number;     // under which it was saved
     clsARReceipt typed; // the payment taken, and its receipt; 0: a new one
     int taken = 0;

@@ -119,11 +119,9 @@ void frmAPVendor::MakeInsurance(Form& page) {
     const QString expires =
         QStringLiteral("Enter the date the certificate expires.  If there is no certificate, a past date "
                        "withholds the insurance.");
-    // A renewed certificate ends on the same day of next year.
-    const auto withYear = [](const QString& typed) { return DateText(ParseDateEntry(typed)); };
     Form& labor = page.Frame(QStringLiteral("Workers' Compensation"));
     labor.Date("fldWCExpires", QStringLiteral("Insurance expires"), &Vendor.WorkersCompCertificateExpires)
-        .As(withYear)
+        .As(DateWithYear)
         .Hint(expires);
     labor.Text("fldWCClass", QStringLiteral("Insurance class"), &Vendor.WCInsuranceClass);
     MakeRate(labor, "fldWCRate", "Withholding rate", Vendor.WCWithholdingRate);
@@ -133,7 +131,7 @@ void frmAPVendor::MakeInsurance(Form& page) {
 
     Form& liability = page.Beside().Frame(QStringLiteral("General Liability"));
     liability.Date("fldGLIExpires", QStringLiteral("Insurance expires"), &Vendor.GeneralLiabInsuranceExpires)
-        .As(withYear)
+        .As(DateWithYear)
         .Hint(expires);
     liability.Text("fldGLIClass", QStringLiteral("Insurance class"), &Vendor.GLIInsuranceClass);
     MakeRate(liability, "fldGLIRate", "Withholding rate", Vendor.GLIWithholdingRate);

@@ -207,7 +207,8 @@ void frmPREmployee::MakePerformance() {
     Warnings->Text(QStringLiteral("Description"), &clsPRDisciplines::Description).Stretch();
     Warnings->Text(QStringLiteral("Document"), &clsPRDisciplines::Document);
 
-    Performance.Date("fldNextReview", QStringLiteral("Next review due on"), &Employee.NextReview);
+    Performance.Date("fldNextReview", QStringLiteral("Next review due on"), &Employee.NextReview)
+        .As(DateWithYear);
     Form& reviews = Performance.Frame(QStringLiteral("Reviews"));
     Reviews = &reviews.Grid("gridReviews", 4);
     Reviews->Date(QStringLiteral("Date"), &clsPRReviews::ActionDate).IfBlank(ProcessingDate);

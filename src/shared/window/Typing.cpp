@@ -89,7 +89,7 @@ QString ProcessingDate() {
 }
 
 // A day and month without their year are the last ones, up to the processing date. What lies ahead or months back needs
-// its year: it may be the end of a certificate, or of what is removed.
+// its year.
 QDate TypedDate(QString typed) {
     if (const QDate date = ParseDateEntry(typed); date.isValid()) return date;
     if (static const QRegularExpression digits(QStringLiteral("^\\d{3,4}$")); typed.contains(digits))
@@ -100,6 +100,10 @@ QDate TypedDate(QString typed) {
             last.isValid() && last <= now && last.daysTo(now) <= 60)
             return last;
     return {};
+}
+
+QString DateWithYear(const QString& typed) {
+    return DateText(ParseDateEntry(typed));
 }
 
 QString DecimalText(double value, int decimals) {

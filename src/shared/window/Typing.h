@@ -166,7 +166,8 @@ private:
 };
 
 QString ProcessingDate();                        // of the company, as a date field shows it
-QDate TypedDate(QString typed);                  // 9/14 and 0914 are the one near the processing date
+QDate TypedDate(QString typed);                  // 9/14 and 0914 are the last one before the processing date
+QString DateWithYear(const QString& typed);      // for fields that mean the next one, such as the end of a certificate
 QString DecimalText(double value, int decimals); // "1,234.500"
 
 // What a key types in a number. The decimal key of the number pad is the point, also on keyboards that have a comma

@@ -141,6 +141,12 @@ TEST_F(ARInvoiceTest, TheTotalOfTheLinesFollowsEachCellThatIsLeft) {
     TypeIn(*Window, "fldSalesTaxRate", "5");
     User.Expect("'Amount' is now the total of the lines, $1,250.00, and 'Net Amount' is $1,312.50.");
     Click(*Window, "btnSave");
+    lines.GoTo(*lines.FindColumn(QStringLiteral("$Per")), 0);
+    Type("750");
+    User.Expect("'Amount' is now the total of the lines, $1,280.00,");
+    Click(*Window, "btnSave");
+    lines.GoTo(*lines.FindColumn(QStringLiteral("$Per")), 0);
+    Type("720");
     TypeIn(*Window, "fldAmount", "1200");
     Press(Qt::Key_Tab);
     EXPECT_EQ(Text("txtLinesRule"),
