@@ -317,14 +317,18 @@ void TypingEdit::Complete() {
     Q_EMIT textEdited(text());
 }
 
+// A "word" of $1,250.55 is the 1 alone, one of 37-0000175 the 37, and typing over it would leave the rest.
+bool TypingEdit::IsValue() const {
+    static const QRegularExpression letter(QStringLiteral("\\pL"));
+    return (rules && rules->IsWhole()) || !text().contains(letter);
+}
+
 void TypingEdit::mouseDoubleClickEvent(QMouseEvent* event) {
     if (rules && rules->Pick && Offer && !isReadOnly()) return Offer();
     pressed = cursorPositionAt(event->position().toPoint());
     clickedAt = 0;
     QLineEdit::mouseDoubleClickEvent(event);
-    // A "word" of $1,250.55 is the 1 alone, one of 37-0000175 the 37, and typing over it would leave the rest.
-    static const QRegularExpression letter(QStringLiteral("\\pL"));
-    if (!(rules && rules->IsWhole()) && text().contains(letter)) return;
+    if (!IsValue()) return;
     selectAll();
     ClickSelects = true;
 }
@@ -358,12 +362,14 @@ void TypingEdit::focusOutEvent(QFocusEvent* event) {
 
 void TypingEdit::mousePressEvent(QMouseEvent* event) {
     isPressed = true;
-    // Two clicks at one place, too slow for a double one, mean the whole value too. The third sets the cursor.
-    const bool isLate = selectedText() == text() && event->timestamp() - clickedAt < 1000 &&
-                        (event->position() - clicked).manhattanLength() < QApplication::startDragDistance();
-    if (isLate) ClickSelects = true;
-    clickedAt = isLate ? 0 : event->timestamp();
-    clicked = event->position();
+    // Two clicks at one digit, too slow for a double one, mean the whole value too. The third sets the cursor.
+    const bool isLeft = event->button() == Qt::LeftButton;
+    const bool isLate = isLeft && IsValue() && selectedText() == text() &&
+                        event->timestamp() - clickedAt < 1000 &&
+                        2 * std::abs(event->position().x() - clicked) < fontMetrics().averageCharWidth();
+    if (isLate) ClickSelects = clickedInto = true;
+    clickedAt = isLeft && !isLate ? event->timestamp() : 0;
+    clicked = event->position().x();
     pressed = event->modifiers() & Qt::ShiftModifier ? -1 : cursorPositionAt(event->position().toPoint());
     QLineEdit::mousePressEvent(event);
 }

@@ -206,6 +206,7 @@ protected:
 
 private:
     void ShowButton();
+    bool IsValue() const; // which is typed anew, not words
     bool SelectsAll() const { return rules && rules->IsWhole() ? ClickSelects : clickedInto; } // a click
     const CodeList& Listed();
     bool GoesOn(const QString& typed, bool isAccepted); // the word
@@ -218,7 +219,7 @@ private:
     bool isPressed = false;   // by a mouse, since it has the focus
     int pressed = -1;         // where a click has begun, until it selects a part
     quint64 clickedAt = 0;    // when the last click was, and where
-    QPointF clicked;
+    double clicked = 0;
     bool isCompleted = false; // by the last letter
     QString word;             // typed where one letter is taken
     struct {

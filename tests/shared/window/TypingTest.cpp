@@ -508,39 +508,46 @@ TEST_F(TypingTest, AClickThatSlipsSelectsAllAndALongerWayWhatItPasses) {
     }
 }
 
-TEST_F(TypingTest, TwoSlowClicksAtOnePlaceMeanAllOfAValueAndAnyOtherSetsTheCursor) {
+TEST_F(TypingTest, TwoSlowClicksAtOneDigitMeanAllOfAValueAndAnyOtherSetsTheCursor) {
     window->OpenKey({QStringLiteral("5")});
-    QWidget& account = *window->Account.Widget();
-    const int letter = account.fontMetrics().horizontalAdvance(u'0');
-    const QPoint here(letter * 2 + 6, 8), there(letter * 5 + 6, 8);
-    const struct {
-        QList<QPoint> Clicks;
-        int Pause; // before the last one
-        const char* Text;
-    } cases[] = {{{here}, 0, "3"},
-                 {{here, here}, 0, "3"},
-                 {{here, here, here}, 0, "183640"},
-                 {{here, there}, 0, "186403"},
-                 {{here, here}, 1000, "183640"}};
-    for (const auto& [clicks, pause, text] : cases) {
-        window->Vendor.Focus();
-        window->Account.SetText(QStringLiteral("18640"));
-        for (qsizetype i = 0; i < clicks.size(); ++i) { // half a second apart
-            if (i == clicks.size() - 1) QTest::lastMouseTimestamp += pause;
-            QTest::mouseClick(&account, Qt::LeftButton, {}, clicks[i]);
-        }
+    const int letter = window->Account.Widget()->fontMetrics().horizontalAdvance(u'0');
+    const QPoint here(letter * 2 + 6, 8), slipped = here + QPoint(2, 1), next = here + QPoint(letter, 0);
+    const auto type = [this](Entry& field, const char* shown, const QPoint& last, bool isWhole) {
+        const qsizetype place = static_cast<QLineEdit*>(field.Widget())->cursorPositionAt(last);
         Type("3");
-        EXPECT_EQ(window->Account.Text().toLatin1(), text) << clicks.size() << " clicks, pause " << pause;
+        EXPECT_EQ(field.Text(),
+                  isWhole ? QStringLiteral("3") : QString::fromLatin1(shown).insert(place, u'3'));
+        window->Vendor.Focus();
+    };
+    const struct {
+        QList<QPoint> Clicks; // half a second apart
+        int Pause;            // before the last one
+        bool IsWhole;
+    } cases[] = {{{here}, 0, true},
+                 {{here, slipped}, 0, true},
+                 {{here, next}, 0, false},
+                 {{here, here, here}, 0, false},
+                 {{here, here}, 1000, false}};
+    for (const auto& [clicks, pause, isWhole] : cases) {
+        window->Account.SetText(QStringLiteral("18640"));
+        for (qsizetype i = 0; i < clicks.size(); ++i) {
+            if (i == clicks.size() - 1) QTest::lastMouseTimestamp += pause;
+            QTest::mouseClick(window->Account.Widget(), Qt::LeftButton, {}, clicks[i]);
+        }
+        type(window->Account, "18640", clicks.last(), isWhole);
     }
-    window->Vendor.Focus();
+    for (const auto& [shown, isWhole] : {std::pair("37-0000175", true), {"Oak Street", false}}) {
+        window->Note.SetText(QString::fromLatin1(shown));
+        for (int i = 0; i < 2; ++i) QTest::mouseClick(window->Note.Widget(), Qt::LeftButton, {}, here);
+        type(window->Note, shown, here, isWhole);
+    }
     window->Account.SetText(QStringLiteral("18640"));
-    QTest::mouseClick(&account, Qt::LeftButton, {}, here);
-    Slip(account, here, here, true);
+    QTest::mouseClick(window->Account.Widget(), Qt::LeftButton, {}, here);
+    Slip(*window->Account.Widget(), here, here, true);
     QTest::qWait(QApplication::doubleClickInterval() + 50);
     QTest::lastMouseTimestamp -= 500; // all three within a second
-    QTest::mouseClick(&account, Qt::LeftButton, {}, here);
-    Type("3");
-    EXPECT_EQ(window->Account.Text().toLatin1(), "183640");
+    QTest::mouseClick(window->Account.Widget(), Qt::LeftButton, {}, here);
+    type(window->Account, "18640", here, false);
 }
 
 TEST_F(TypingTest, AClickThatOpensAnEntrySelectsAllOfAValueThoughTheHandMoves) {
