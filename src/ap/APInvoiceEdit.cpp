@@ -744,8 +744,8 @@ static bool MayTakeBackDeletion(int flags) {
     return Confirm(QStringLiteral("Cancel the Delete of this invoice?"), QuestionIcon | flags, DeleteTitle);
 }
 
-// Vendors who number their bills anew for each job send others of a number that is on file. Of their date, amount and jobs at
-// least two are others; a correction seldom changes more than one.
+// Vendors who number their bills anew for each job send others of a number that is on file. Of date, amount and jobs
+// these change at least two; a correction seldom changes more than one.
 bool APInvoiceEdit::MayReplace() {
     clsAPInvoice onFile;
     if (!onFile.Read("=", Invoice.Vendor(), Invoice.Invoice(), clsAPInvoice::Pending) &&

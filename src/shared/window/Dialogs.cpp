@@ -186,8 +186,8 @@ static QWidget* WindowOf(QObject* widget) {
     return at;
 }
 
-// Some desktops let Enter press every button, tick every box, open every list, and end at the frame around a field. In a
-// Window that is said by the window, and in other dialogs the frames let it through.
+// Some desktops let Enter press every button, tick every box, open every list, and end at the frame around a field. In
+// a Window that is said by the window, and in other dialogs the frames let it through.
 static bool IsForWindow(QObject* receiver, const QEvent* event) {
     if (event->type() != QEvent::KeyPress) return false;
     const int key = static_cast<const QKeyEvent*>(event)->key();
@@ -274,8 +274,8 @@ class Look : public QProxyStyle {
 public:
     using QProxyStyle::polish;
     using QProxyStyle::QProxyStyle;
-    // Where a desktop colors open fields as grey as locked ones, they get light and what is around them darker. Dark schemes
-    // stay what they are, and so does high contrast, which is white.
+    // Where a desktop colors open fields as grey as locked ones, they get light and what is around them darker. Dark
+    // schemes stay what they are, and so does high contrast, which is white.
     void polish(QPalette& colors) override {
         QProxyStyle::polish(colors);
         const QColor window = colors.color(QPalette::Window), field = colors.color(QPalette::Light);
