@@ -6,7 +6,6 @@
 #include "pr/clsPRStateTax.h"
 #include "pr/clsPRTimeCardHeader.h"
 #include "shared/clsControlInfo.h"
-#include "shared/window/Follow.h"
 #include "shared/window/MainWindow.h"
 #include "shared/window/OwnedGridRows.h"
 #include "shared/window/PickList.h"
@@ -148,12 +147,10 @@ void frmPREmployee::MakeTaxes() {
             .Hint("W-4 from before 2020: the allowances claimed there.  Later W-4: 2, or 3 if married");
     // For a W-4 of 2020 or later, which names none, the IRS takes 8,600 off the yearly wages, or 12,900 of the married,
     // and 4,300 for each exemption of an older one.
-    FederalStatus->Corrected([this, &exemptions](const QString& former) {
-        if (IsFound()) return;
-        const auto of = [](const QString& status) {
-            return status == NameOfStatus("M") ? QStringLiteral("3") : QStringLiteral("2");
-        };
-        Follow(exemptions, of(former), of(FederalStatus->Text()));
+    FederalStatus->Corrected([this, &exemptions](const QString&) {
+        if (!IsFound() && !exemptions.IsTouched())
+            exemptions.SetText(FederalStatus->Text() == NameOfStatus("M") ? QStringLiteral("3")
+                                                                          : QStringLiteral("2"));
     });
 
     Form& pay = TaxPage.Beside().Frame(QStringLiteral("Paid"));

@@ -116,7 +116,7 @@ TEST_F(EmployeeWindow, ExemptionsFollowTheFederalStatusUntilTheyAreTyped) {
     Settle();
     const struct {
         const char *Status, *Proposed, *Typed;
-    } cases[] = {{"Married", "3", ""}, {"Single", "2", "1"}, {"Married", "1", ""}};
+    } cases[] = {{"Married", "3", ""}, {"Single", "2", "2"}, {"Married", "2", ""}};
     for (const auto& [status, proposed, typed] : cases) {
         Click(window, "cmbFederalStatus");
         Press(Qt::Key_Escape); // its list
