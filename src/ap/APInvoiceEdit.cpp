@@ -753,19 +753,23 @@ bool APInvoiceEdit::MayReplace() {
         return true;
     const auto jobsOf = [](clsAPInvoice& invoice) {
         QSet<QString> jobs;
-        for (const clsAPLine& line : invoice.Lines()) jobs << line.Job();
+        for (const clsAPLine& line : invoice.Lines())
+            if (!IsBlank(line.Job())) jobs << line.Job();
         return jobs;
     };
-    const Money amount = onFile.Gross().Abs(), typed = Invoice.Gross().Abs();
-    const int others = (onFile.InvoiceDate() != Invoice.InvoiceDate()) + (amount != typed) +
-                       !jobsOf(onFile).intersects(jobsOf(Invoice));
-    return others < 2 ||
-           AskCarefully(QStringLiteral("Invoice %1 is on file, dated %2, for %3.  Change it to %4 and "
-                                       "%5?\n\nFor a different invoice, answer No, cancel this entry, and "
-                                       "enter it under a new number.")
-                            .arg(Invoice.Invoice().trimmed(), DateText(onFile.InvoiceDate()), amount.ToText(),
-                                 DateText(Invoice.InvoiceDate()), typed.ToText()),
-                        Title);
+    const QSet<QString> jobs = jobsOf(Invoice), former = jobsOf(onFile);
+    const Money amount = Invoice.Gross().Abs(), formerAmount = onFile.Gross().Abs();
+    const bool isOtherJob = jobs != former && !jobs.intersects(former);
+    if ((Invoice.InvoiceDate() != onFile.InvoiceDate()) + (amount != formerAmount) + isOtherJob < 2)
+        return true;
+    return AskCarefully(
+        QStringLiteral(
+            "Invoice %1 is on file, dated %2, for %3.  Change it to %4 and %5%6?\n\nFor a different "
+            "invoice, answer No, cancel this entry, and enter it under a new number.")
+            .arg(Invoice.Invoice().trimmed(), DateText(onFile.InvoiceDate()), formerAmount.ToText(),
+                 DateText(Invoice.InvoiceDate()), amount.ToText(),
+                 isOtherJob ? QStringLiteral(", for another job") : QString()),
+        Title);
 }
 
 bool APInvoiceEdit::Save() {

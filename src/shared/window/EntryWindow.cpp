@@ -74,17 +74,27 @@ void EntryWindow::mousePressEvent(QMouseEvent* event) {
     Window::mousePressEvent(event);
     if (open || !FinishField()) return;
     QWidget* clicked = childAt(event->pos());
-    const bool isGrey = clicked && !clicked->isEnabled();
-    const QPointer<QWidget> from = focusWidget();
-    for (Entry* key : Keys()) // what the key still lacks is proposed there, or to be typed
-        if (!open && isGrey && key->IsBlank() && !FirstKey()->IsBlank()) {
-            Act([key] { key->Focus(); });
-            if (!FinishField()) return;
-            if (!open && key->IsBlank() && from) return from->setFocus(Qt::OtherFocusReason);
-        }
-    if (!open) return;
+    if (!open && (!clicked || clicked->isEnabled() || !TakeProposedKey())) return;
     if (clicked && clicked->isEnabled() && clicked->focusPolicy() != Qt::NoFocus)
         clicked->setFocus(Qt::MouseFocusReason);
+}
+
+// Passes through what the key still lacks. Where nothing is proposed, the cursor stays where it was.
+bool EntryWindow::TakeProposedKey() {
+    const QPointer<QLineEdit> from = qobject_cast<QLineEdit*>(focusWidget());
+    const int cursor = from ? from->cursorPosition() : 0;
+    for (Entry* key : Keys()) {
+        if (open || !key->IsBlank() || FirstKey()->IsBlank()) continue;
+        Act([key] { key->Focus(); });
+        if (!FinishField()) return false;
+        if (open || !key->IsBlank()) continue;
+        if (from) {
+            Act([from] { from->setFocus(Qt::OtherFocusReason); });
+            from->setCursorPosition(cursor);
+        }
+        return false;
+    }
+    return open;
 }
 
 QStringList EntryWindow::TypedKey() const {

@@ -102,6 +102,7 @@ private:
     bool LeadToTakenKey();
     bool RefuseTakenKey();
     bool KeyFinished(); // opens the entry once the whole key is there
+    bool TakeProposedKey();
     bool ChangeKey();
     void Cancel();
     void Delete();

@@ -124,12 +124,18 @@ TEST_F(InvoiceTest, InvoicesAreEnteredByKeyboardAlone) {
     EXPECT_TRUE(OpenWindows().isEmpty());
 }
 
-TEST_F(InvoiceTest, AClickOnAGreyFieldLeavesTheCursorInTheEmptyNumber) {
-    Keys({"ace"});
-    QTest::mouseClick(&Find(*Window, "fldDescription"), Qt::LeftButton); // to bring the window to the front
-    Settle();
-    Type("2");
-    EXPECT_EQ(Text("fldVendor") + Text("fldInvoice"), u"ACE2");
+TEST_F(InvoiceTest, AClickOnAGreyFieldLeavesTheCursorWhereItWas) {
+    const auto clickAndType = [this](const char* typed) {
+        QTest::mouseClick(&Find(*Window, "fldDescription"), Qt::LeftButton);
+        Settle();
+        Type(QString::fromLatin1(typed));
+        return Text("fldVendor") + u'|' + Text("fldInvoice");
+    };
+    Type("ace");
+    EXPECT_EQ(clickAndType("1"), u"1ACE|");
+    Press(Qt::Key_Backspace);
+    Press(Qt::Key_Tab);
+    EXPECT_EQ(clickAndType("2"), u"ACE|2");
 }
 
 TEST_F(InvoiceTest, AVendorThatAColleagueHasDeletedCanBeAddedAgain) {
@@ -161,7 +167,7 @@ TEST_F(InvoiceTest, AnotherBillUnderTheSameNumberReplacesNoneWithoutAQuestion) {
         {"9/15/10", "2710", "200",
          "dated 09/14/2010, for $4,200.00.  Change it to 09/15/2010 and $2,710.00?"},
         {"9/15/10", "4200", "201",
-         "dated 09/14/2010, for $4,200.00.  Change it to 09/15/2010 and $4,200.00?"},
+         "dated 09/14/2010, for $4,200.00.  Change it to 09/15/2010 and $4,200.00, for another job?"},
     };
     clsAPInvoice stored;
     Keys({"ace"});
