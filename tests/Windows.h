@@ -173,6 +173,8 @@ protected:
     WindowTest() {
         qApp->installEventFilter(&watcher);
         QApplication::setKeyboardInputInterval(400); // another test may have changed it
+        QWidget nothing;
+        QTest::keyClick(&nothing, Qt::Key_Space); // or ended with Ctrl held down
         // Without a window manager nothing places a window at the top left.
         Session().EnterMovesBetweenFields = false;
         SetStatusLine([this](int panel, const QString& text) {
