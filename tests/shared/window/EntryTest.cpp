@@ -601,6 +601,12 @@ TEST_F(WindowTest, FieldsBesideOthersBeginBelowOneAnother) {
     EXPECT_EQ(window.Fax.Widget()->x(), window.Pager.Widget()->x());
 }
 
+static void ClickFirstRow(EntryGrid& rows, const GridColumn& column) {
+    const QModelIndex cell = rows.model()->index(0, column.Index());
+    QTest::mouseClick(rows.viewport(), Qt::LeftButton, {}, rows.visualRect(cell).center());
+    Settle();
+}
+
 TEST_F(WindowTest, AClickSelectsTheVeryCellAndFillsInNoOther) {
     class frmPrices : public Window {
     public:
@@ -615,11 +621,7 @@ TEST_F(WindowTest, AClickSelectsTheVeryCellAndFillsInNoOther) {
     };
     frmPrices& window = OpenWindow<frmPrices>();
     Settle();
-    const auto click = [&window](const GridColumn& column) {
-        const QModelIndex cell = window.Rows.model()->index(0, column.Index());
-        QTest::mouseClick(window.Rows.viewport(), Qt::LeftButton, {}, window.Rows.visualRect(cell).center());
-        Settle();
-    };
+    const auto click = [&window](const GridColumn& column) { ClickFirstRow(window.Rows, column); };
     click(window.Item);
     Type("2x4");
     EXPECT_EQ(GridRow(window.Rows, 0), u"Hinge|$1.00|");
@@ -645,11 +647,7 @@ TEST_F(WindowTest, AClickInANewRowLeadsThroughWhatIsProposedButForAmounts) {
     };
     frmCosts& window = OpenWindow<frmCosts>();
     Settle();
-    const auto click = [&window](const GridColumn& column) {
-        const QModelIndex cell = window.Rows.model()->index(0, column.Index());
-        QTest::mouseClick(window.Rows.viewport(), Qt::LeftButton, {}, window.Rows.visualRect(cell).center());
-        Settle();
-    };
+    const auto click = [&window](const GridColumn& column) { ClickFirstRow(window.Rows, column); };
     click(window.Note); // in an empty row
     click(window.Job);
     EXPECT_EQ(GridRow(window.Rows, 0), u"||||");
