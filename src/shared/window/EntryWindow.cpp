@@ -74,9 +74,9 @@ void EntryWindow::mousePressEvent(QMouseEvent* event) {
     Window::mousePressEvent(event);
     if (open || !FinishField()) return;
     QWidget* clicked = childAt(event->pos());
-    if (!open && (!clicked || clicked->isEnabled() || !TakeProposedKey())) return;
-    if (clicked && clicked->isEnabled() && clicked->focusPolicy() != Qt::NoFocus)
-        clicked->setFocus(Qt::MouseFocusReason);
+    const bool isField = clicked && clicked->focusPolicy() != Qt::NoFocus; // no table, tab or caption
+    if (!open && !(isField && PartOf(clicked) && TakeProposedKey())) return;
+    if (isField && clicked->isEnabled()) clicked->setFocus(Qt::MouseFocusReason);
 }
 
 // Passes through what the key still lacks. Where nothing is proposed, the cursor stays where it was.

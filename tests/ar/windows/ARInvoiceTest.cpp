@@ -159,6 +159,9 @@ TEST_F(ARInvoiceTest, TheTotalOfTheLinesFollowsEachCellThatIsLeft) {
 
 TEST_F(ARInvoiceTest, AClickOnAGreyFieldTakesTheProposedNumber) {
     Type("12");
+    QTest::mouseClick(Find<EntryGrid>(*Window, "gridAR").viewport(), Qt::LeftButton);
+    Settle();
+    EXPECT_EQ(Text("fldInvoice"), u"");
     QTest::mouseClick(&Find(*Window, "fldAmount"), Qt::LeftButton);
     Settle();
     Type("100");
